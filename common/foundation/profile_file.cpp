@@ -1,0 +1,248 @@
+#include "common/foundation/profile_file.h"
+
+#include "common/foundation/app_folders.h"
+#include "common/foundation/stored_file.h"
+
+#include <QStringDecoder>
+#include <QStringList>
+
+#include <algorithm>
+#include <map>
+#include <memory>
+
+namespace
+{
+
+constexpr QChar storedLineBreak = QChar::LineSeparator;
+
+bool same(const QString &a, const QString &b)
+{
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+QString decoded(const QByteArray &bytes)
+{
+    QStringDecoder utf8(QStringDecoder::Utf8);
+    const QString text = utf8(bytes);
+    if (!utf8.hasError())
+        return text;
+    return QStringDecoder("windows-1252")(bytes);
+}
+
+bool isQuoted(const QString &value)
+{
+    return value.size() >= 2 && (value.front() == '"' || value.front() == '\'') &&
+           value.back() == value.front();
+}
+
+QString readValue(const QString &field)
+{
+    QString value = field.trimmed();
+    if (isQuoted(value))
+        value = value.mid(1, value.size() - 2);
+    return value.replace(storedLineBreak, '\n');
+}
+
+QString writtenValue(QString value)
+{
+    value.replace("\r\n", "\n").replace('\r', '\n').replace('\n', storedLineBreak);
+    return value != value.trimmed() || isQuoted(value) ? '"' + value + '"' : value;
+}
+
+} // namespace
+
+ProfileFile::ProfileFile(QString path) : m_path(std::move(path))
+{
+    reload();
+}
+
+void ProfileFile::reload()
+{
+    const std::lock_guard lock(m_mutex);
+    m_unreadable = false;
+    m_unsaved = false;
+    try {
+        parse(readWholeFile(m_path));
+    } catch (const FileError &error) {
+        m_lines.clear();
+        m_unreadable = error.cause != FileError::Cause::Missing;
+    }
+}
+
+void ProfileFile::parse(const QByteArray &bytes)
+{
+    m_lines.clear();
+    QString section;
+    QStringList lines = decoded(bytes).split('\n');
+    if (lines.back().isEmpty())
+        lines.pop_back();
+    for (QString &raw : lines) {
+        if (raw.endsWith('\r'))
+            raw.chop(1);
+        const QString line = raw.trimmed();
+        Line parsed{raw, section, {}, {}};
+        const qsizetype equals = line.indexOf('=');
+        if (line.startsWith('[') && line.contains(']')) {
+            section = line.mid(1, line.indexOf(']') - 1).trimmed();
+            parsed.section = section;
+        } else if (equals > 0 && !line.startsWith(';')) {
+            parsed.key = line.left(equals).trimmed();
+            parsed.value = readValue(line.mid(equals + 1));
+        }
+        m_lines.push_back(std::move(parsed));
+    }
+}
+
+const ProfileFile::Line *ProfileFile::find(const QString &section, const QString &key) const
+{
+    const auto line = std::ranges::find_if(m_lines, [&](const Line &candidate) {
+        return !candidate.key.isEmpty() && same(candidate.key, key) && same(candidate.section, section);
+    });
+    return line == m_lines.end() ? nullptr : &*line;
+}
+
+QString ProfileFile::text(const QString &section, const QString &key, const QString &absent) const
+{
+    const std::lock_guard lock(m_mutex);
+    const Line *line = find(section, key);
+    return line && !line->value.isEmpty() ? line->value : absent;
+}
+
+int ProfileFile::number(const QString &section, const QString &key, int absent) const
+{
+    const QString value = text(section, key);
+    if (value.isEmpty())
+        return absent;
+    qsizetype end = value.startsWith('-') || value.startsWith('+') ? 1 : 0;
+    while (end < value.size() && value[end] >= '0' && value[end] <= '9')
+        ++end;
+    return value.left(end).toInt();
+}
+
+bool ProfileFile::contains(const QString &section, const QString &key) const
+{
+    const std::lock_guard lock(m_mutex);
+    return find(section, key) != nullptr;
+}
+
+std::vector<QString> ProfileFile::sections() const
+{
+    const std::lock_guard lock(m_mutex);
+    std::vector<QString> names;
+    for (const Line &line : m_lines)
+        if (!line.section.isEmpty() &&
+            std::ranges::none_of(names, [&](const QString &name) { return same(name, line.section); }))
+            names.push_back(line.section);
+    return names;
+}
+
+std::vector<QString> ProfileFile::keys(const QString &section) const
+{
+    const std::lock_guard lock(m_mutex);
+    std::vector<QString> names;
+    for (const Line &line : m_lines)
+        if (!line.key.isEmpty() && same(line.section, section))
+            names.push_back(line.key);
+    return names;
+}
+
+bool ProfileFile::setText(const QString &section, const QString &key, const QString &value)
+{
+    const std::lock_guard lock(m_mutex);
+    const QString written = writtenValue(value);
+    Line line{key + '=' + written, section, key, readValue(written)};
+    if (const Line *old = find(section, key)) {
+        if (old->value == line.value && !m_unsaved && !m_unreadable)
+            return true;
+        line.raw = old->key + '=' + written;
+        m_lines[static_cast<std::size_t>(old - m_lines.data())] = std::move(line);
+        return changed();
+    }
+    const auto last = std::find_if(m_lines.rbegin(), m_lines.rend(), [&](const Line &candidate) {
+        return same(candidate.section, section) && !candidate.raw.trimmed().isEmpty();
+    });
+    if (last == m_lines.rend()) {
+        m_lines.push_back({'[' + section + ']', section, {}, {}});
+        m_lines.push_back(std::move(line));
+    } else {
+        m_lines.insert(last.base(), std::move(line));
+    }
+    return changed();
+}
+
+bool ProfileFile::setNumber(const QString &section, const QString &key, int value)
+{
+    return setText(section, key, QString::number(value));
+}
+
+bool ProfileFile::remove(const QString &section, const QString &key)
+{
+    const std::lock_guard lock(m_mutex);
+    const auto removed = std::erase_if(m_lines, [&](const Line &line) {
+        return !line.key.isEmpty() && same(line.key, key) && same(line.section, section);
+    });
+    return removed == 0 || changed();
+}
+
+bool ProfileFile::removeSection(const QString &section)
+{
+    const std::lock_guard lock(m_mutex);
+    const auto removed =
+        std::erase_if(m_lines, [&](const Line &line) { return same(line.section, section); });
+    return removed == 0 || changed();
+}
+
+bool ProfileFile::changed()
+{
+    m_unsaved = true;
+    return m_gathering > 0 || write();
+}
+
+bool ProfileFile::write()
+{
+    if (!m_unsaved)
+        return true;
+    if (m_unreadable)
+        return false;
+    QString content;
+    for (const Line &line : m_lines)
+        content += line.raw + "\r\n";
+    try {
+        writeWholeFile(m_path, content.toUtf8());
+    } catch (const FileError &) {
+        return false;
+    }
+    m_unsaved = false;
+    return true;
+}
+
+ProfileFile::Changes::Changes(ProfileFile &profile) : m_profile(profile)
+{
+    const std::lock_guard lock(m_profile.m_mutex);
+    ++m_profile.m_gathering;
+}
+
+ProfileFile::Changes::~Changes()
+{
+    const std::lock_guard lock(m_profile.m_mutex);
+    if (--m_profile.m_gathering == 0)
+        m_profile.write();
+}
+
+bool ProfileFile::Changes::save()
+{
+    const std::lock_guard lock(m_profile.m_mutex);
+    return m_profile.write();
+}
+
+ProfileFile &appProfile()
+{
+    // One object for each path, kept to the end: whoever holds a reference may go on using it.
+    static std::mutex mutex;
+    static std::map<QString, std::unique_ptr<ProfileFile>> profiles;
+    const std::lock_guard lock(mutex);
+    auto &profile = profiles[AppFolders::profile()];
+    if (!profile)
+        profile = std::make_unique<ProfileFile>(AppFolders::profile());
+    return *profile;
+}

@@ -1,0 +1,33 @@
+#include "common/foundation/stored_file.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+
+FileError::FileError(QString path, Cause cause, const QString &reason)
+    : std::runtime_error((path + ": " + reason).toStdString()), path(std::move(path)), cause(cause)
+{
+}
+
+QByteArray readWholeFile(const QString &path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        const bool there = QFileInfo::exists(path);
+        throw FileError(path, there ? FileError::Cause::Denied : FileError::Cause::Missing,
+                        file.errorString());
+    }
+    const QByteArray bytes = file.readAll();
+    if (file.error() != QFileDevice::NoError)
+        throw FileError(path, FileError::Cause::Other, file.errorString());
+    return bytes;
+}
+
+void writeWholeFile(const QString &path, QByteArrayView bytes)
+{
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        throw FileError(path, FileError::Cause::Denied, file.errorString());
+    if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+        throw FileError(path, FileError::Cause::Other, file.errorString());
+}

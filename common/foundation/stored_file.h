@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <stdexcept>
+
+/// A file that could not be opened, read or written. A failed write leaves the old file untouched.
+class FileError : public std::runtime_error
+{
+public:
+    enum class Cause { Missing, Denied, Other };
+
+    FileError(QString path, Cause cause, const QString &reason);
+
+    const QString path;
+    const Cause cause;
+};
+
+/// The whole content of a file; throws FileError.
+QByteArray readWholeFile(const QString &path);
+
+/// Writes beside the old file and renames over it when all bytes are on disk; throws FileError.
+void writeWholeFile(const QString &path, QByteArrayView bytes);

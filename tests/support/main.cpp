@@ -1,0 +1,15 @@
+#include "tests/support/test_home.h"
+
+#include <QApplication>
+#include <gtest/gtest.h>
+
+/// Every test program starts here: without a screen unless one is asked for, and never on a user's own data.
+int main(int argc, char **argv)
+{
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    const TestHome home;
+    QApplication application(argc, argv);
+    testing::InitGoogleTest(&argc, argv);
+    return RUN_ALL_TESTS();
+}

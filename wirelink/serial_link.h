@@ -1,0 +1,70 @@
+#pragma once
+
+#include "common/foundation/texts.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <cstdint>
+#include <exception>
+#include <stdexcept>
+
+/// A failure of the link: its number tells kind of port and cause.
+class CSerialLinkException : public std::runtime_error
+{
+public:
+    explicit CSerialLinkException(int code)
+        : std::runtime_error("link error " + std::to_string(code)), code(code)
+    {
+    }
+
+    const int code;
+    /// What the user reads; Txt{} for an unknown number.
+    Txt message() const;
+};
+
+/// The open line to a device, one descriptor whatever the kind of port.
+/// Shared by several owners, used by one thread at a time; whoever borrows it never closes it.
+class CSerialLink
+{
+public:
+    enum SerialPortType { USB = 1, BT = 2, EXT = 3, RS232 = 4 };
+
+    virtual ~CSerialLink(); ///< closes
+    CSerialLink(const CSerialLink &) = delete;
+    CSerialLink &operator=(const CSerialLink &) = delete;
+
+    /// Port, speed, echo and address come with the constructor. Closes first when the port is open.
+    virtual void Open() = 0;
+    void Close() noexcept;
+    bool isOpen() const { return m_descriptor >= 0; }
+    SerialPortType type() const { return m_type; }
+
+    void Write(QByteArrayView bytes);
+    /// On a time-out `out` holds what came, then it throws.
+    void Read(QByteArray &out, qsizetype count, int ms);
+    void ReadUntil(QByteArray &out, char end, int ms);
+    /// The speed at which a device answers, 0 when nobody does; 1 on Bluetooth.
+    virtual std::uint32_t DetectSpeed() = 0;
+    virtual void SetSpeed(std::uint32_t speed);
+    /// Adds carriage return and sum.
+    virtual void SendFrame(QByteArrayView command, int ms);
+    void FlushRXBuffer();
+    void FlushTXBuffer();
+    /// Bluetooth only: "BTFavDevices".
+    virtual bool SetParameter(const QString &name, const QString &value);
+    /// Bluetooth only: "BTFmtDeviceAddr".
+    virtual bool GetParameter(const QString &name, QString &value);
+
+protected:
+    /// The link errors of one kind of port.
+    struct Codes {
+        int missing, refused, readTimeOut, writeTimeOut, readFailure, writeFailure;
+    };
+
+    CSerialLink(SerialPortType type, const Codes &codes) : m_type(type), m_codes(codes) {}
+
+    const SerialPortType m_type;
+    const Codes m_codes;
+    int m_descriptor = -1;
+};
