@@ -38,13 +38,13 @@ constexpr qsizetype flowOffset = 58;
 
 QByteArray DownloadHeader::toBytes() const
 {
-    QByteArray bytes(size, '\0');
+    QByteArray bytes(flowOffset, '\0');
     auto *data = reinterpret_cast<unsigned char *>(bytes.data());
     visitFields(*this, [data](const auto &value, int offset, int width, bool bigEndian) {
         CDM::itoB(static_cast<std::uint32_t>(value), data, offset, width, bigEndian);
     });
-    for (std::size_t i = 0; i < flowArea.size(); ++i)
-        std::ranges::copy(flowArea[i], bytes.data() + flowOffset + static_cast<qsizetype>(i) * 6);
+    for (const auto &digits : flowArea)
+        bytes.append(digits.data(), digits.size());
     return bytes;
 }
 
