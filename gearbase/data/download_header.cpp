@@ -38,14 +38,15 @@ constexpr qsizetype flowOffset = 58;
 
 QByteArray DownloadHeader::toBytes() const
 {
-    QByteArray bytes(flowOffset, '\0');
+    std::array<char, size> bytes{};
     auto *data = reinterpret_cast<unsigned char *>(bytes.data());
     visitFields(*this, [data](const auto &value, int offset, int width, bool bigEndian) {
         CDM::itoB(static_cast<std::uint32_t>(value), data, offset, width, bigEndian);
     });
+    auto place = bytes.begin() + flowOffset;
     for (const auto &digits : flowArea)
-        bytes.append(digits.data(), digits.size());
-    return bytes;
+        place = std::ranges::copy(digits, place).out;
+    return QByteArray(bytes.data(), size);
 }
 
 std::optional<DownloadHeader> DownloadHeader::fromBytes(const QByteArray &download)
