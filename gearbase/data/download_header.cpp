@@ -59,9 +59,10 @@ std::optional<DownloadHeader> DownloadHeader::fromBytes(const QByteArray &downlo
         value =
             static_cast<std::remove_reference_t<decltype(value)>>(CDM::Btoi(data, offset, width, bigEndian));
     });
+    const QByteArray digits = download.mid(flowOffset, size - flowOffset);
     for (std::size_t i = 0; i < header.flowArea.size(); ++i)
-        std::copy_n(download.constData() + flowOffset + static_cast<qsizetype>(i) * 6, 6,
-                    header.flowArea[i].begin());
+        for (std::size_t k = 0; k < header.flowArea[i].size(); ++k)
+            header.flowArea[i][k] = digits.at(static_cast<qsizetype>(6 * i + k));
     return header;
 }
 
