@@ -69,6 +69,18 @@ std::uint32_t Archive::count(std::size_t size, std::size_t leastBytesEach)
     return value;
 }
 
+std::uint32_t Archive::shortCount(std::size_t size, std::size_t leastBytesEach)
+{
+    constexpr std::uint16_t longForm = 0xFFFF;
+    auto value = size < longForm ? static_cast<std::uint16_t>(size) : longForm;
+    *this &value;
+    if (value == longForm)
+        return count(size, leastBytesEach);
+    if (m_loading && value > static_cast<std::size_t>(bytesLeft()) / leastBytesEach)
+        throw ArchiveError(ArchiveError::Cause::EndOfFile, m_fileName);
+    return value;
+}
+
 void Archive::raw(void *data, std::size_t size)
 {
     const auto length = static_cast<qsizetype>(size);
@@ -124,6 +136,12 @@ Archive &Archive::operator&(QString &text)
         throw ArchiveError(ArchiveError::Cause::EndOfFile, m_fileName);
     text.resize(static_cast<qsizetype>(length));
     raw(text.data(), length * sizeof(QChar));
+    return *this;
+}
+
+Archive &Archive::operator&(QByteArray &bytes)
+{
+    raw(bytes, shortCount(static_cast<std::size_t>(bytes.size())));
     return *this;
 }
 

@@ -51,6 +51,9 @@ public:
     /// Writes `size`, or reads a count and refuses one that the bytes left cannot hold.
     std::uint32_t count(std::size_t size, std::size_t leastBytesEach = 1);
 
+    /// The shorter count of byte arrays and number lists: 16 bits, from 65535 on FFFF and 32 bits.
+    std::uint32_t shortCount(std::size_t size, std::size_t leastBytesEach = 1);
+
     template <ArchivedNumber T>
     Archive &operator&(T &value)
     {
@@ -64,6 +67,7 @@ public:
         return *this;
     }
     Archive &operator&(QString &text);
+    Archive &operator&(QByteArray &bytes);
     Archive &operator&(CMyOleDateTime &date);
     Archive &operator&(CMyOleDateTimeSpan &span);
 
