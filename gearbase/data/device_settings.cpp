@@ -7,12 +7,13 @@
 #include <array>
 #include <cstdlib>
 
-namespace {
+namespace
+{
 
-constexpr std::array languages{Txt::French,    Txt::EnglishUS, Txt::English, Txt::German,  Txt::Italian,
-                               Txt::Spanish,   Txt::Portuguese, Txt::Dutch,  Txt::Danish,  Txt::Finnish,
-                               Txt::Norwegian, Txt::Swedish,   Txt::Polish,  Txt::Czech,   Txt::Hungarian,
-                               Txt::Turkish,   Txt::Greek,     Txt::Japanese, Txt::Russian};
+constexpr std::array languages{Txt::French,    Txt::EnglishUS,  Txt::English,  Txt::German, Txt::Italian,
+                               Txt::Spanish,   Txt::Portuguese, Txt::Dutch,    Txt::Danish, Txt::Finnish,
+                               Txt::Norwegian, Txt::Swedish,    Txt::Polish,   Txt::Czech,  Txt::Hungarian,
+                               Txt::Turkish,   Txt::Greek,      Txt::Japanese, Txt::Russian};
 
 /// Stored as 32-bit flags.
 void archiveFlag(Archive &archive, bool &flag)
@@ -27,8 +28,8 @@ QString timeShiftText(int quarterHours)
     if (quarterHours == 0)
         return QStringLiteral(" + 0:00");
     const int quarters = std::abs(quarterHours);
-    return formatText(quarterHours > 0 ? QStringLiteral(" + %.2d:%.2d") : QStringLiteral(" - %.2d:%.2d"), quarters / 4,
-                      quarters % 4 * 15);
+    return formatText(quarterHours > 0 ? QStringLiteral(" + %.2d:%.2d") : QStringLiteral(" - %.2d:%.2d"),
+                      quarters / 4, quarters % 4 * 15);
 }
 
 } // namespace
@@ -149,13 +150,15 @@ bool CKestoBaseSettings::operator==(const CKestoBaseSettings &other) const
            m_comfortPressure == other.m_comfortPressure && m_rampTime == other.m_rampTime &&
            m_maxRampTime == other.m_maxRampTime && m_online == other.m_online &&
            m_rampActivated == other.m_rampActivated && m_complianceActivated == other.m_complianceActivated &&
-           m_sessionCount == other.m_sessionCount && m_timeShift == other.m_timeShift && m_autoOn == other.m_autoOn &&
-           m_feedbackButton == other.m_feedbackButton && m_settingsButton == other.m_settingsButton &&
-           m_rampButton == other.m_rampButton && m_onOffButton == other.m_onOffButton &&
-           m_humidifierBoard == other.m_humidifierBoard && m_lowestPressure == other.m_lowestPressure &&
-           m_highestPressure == other.m_highestPressure && m_permanentHumidifier == other.m_permanentHumidifier &&
-           m_validatedHumidifier == other.m_validatedHumidifier && m_reliableTimeStamp == other.m_reliableTimeStamp &&
-           m_modem == other.m_modem && m_bluetooth == other.m_bluetooth;
+           m_sessionCount == other.m_sessionCount && m_timeShift == other.m_timeShift &&
+           m_autoOn == other.m_autoOn && m_feedbackButton == other.m_feedbackButton &&
+           m_settingsButton == other.m_settingsButton && m_rampButton == other.m_rampButton &&
+           m_onOffButton == other.m_onOffButton && m_humidifierBoard == other.m_humidifierBoard &&
+           m_lowestPressure == other.m_lowestPressure && m_highestPressure == other.m_highestPressure &&
+           m_permanentHumidifier == other.m_permanentHumidifier &&
+           m_validatedHumidifier == other.m_validatedHumidifier &&
+           m_reliableTimeStamp == other.m_reliableTimeStamp && m_modem == other.m_modem &&
+           m_bluetooth == other.m_bluetooth;
 }
 
 QString CKestoBaseSettings::getHumidifierString() const

@@ -13,7 +13,8 @@ void CDeviceDataManipulation::KCoefficientCalculation(std::uint8_t maskValue)
 
 std::uint8_t CDeviceDataManipulation::ResidualLeakCalculation(std::uint8_t leak, std::uint8_t pressure) const
 {
-    return static_cast<std::uint8_t>(std::clamp(leak - Round(std::sqrt(static_cast<double>(pressure)) * m_k), 0, 255));
+    return static_cast<std::uint8_t>(
+        std::clamp(leak - Round(std::sqrt(static_cast<double>(pressure)) * m_k), 0, 255));
 }
 
 double CDeviceDataManipulation::ComputePercentile(const std::array<int, 256> &histogram, std::uint32_t total,

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <array>
 
-namespace {
+namespace
+{
 
 struct Meaning {
     int number;
@@ -77,7 +78,8 @@ QString labelIn(const Table &table, int number, Txt unknown)
 } // namespace
 
 CKestoStackData::CKestoStackData(std::span<const std::uint8_t, entryBytes> entry)
-    : m_code(entry[0]), m_day(entry[1]), m_month(entry[2]), m_year(entry[3]), m_hour(entry[4]), m_minute(entry[5])
+    : m_code(entry[0]), m_day(entry[1]), m_month(entry[2]), m_year(entry[3]), m_hour(entry[4]),
+      m_minute(entry[5])
 {
 }
 
@@ -94,15 +96,16 @@ bool CKestoStackData::IsContentEqual(const TimeStampedElement &other) const
 
 bool CKestoStackData::operator==(const CKestoStackData &other) const
 {
-    return m_code == other.m_code && m_day == other.m_day && m_month == other.m_month && m_year == other.m_year &&
-           m_hour == other.m_hour && m_minute == other.m_minute;
+    return m_code == other.m_code && m_day == other.m_day && m_month == other.m_month &&
+           m_year == other.m_year && m_hour == other.m_hour && m_minute == other.m_minute;
 }
 
 QString CKestoStackData::GetDescription(bool withDate, bool withCode) const
 {
     QString description = GetLabel();
     if (withDate)
-        description = CMyOleDateTime::FormatDateTime(m_day, m_month, m_year, m_hour, m_minute) + " : " + description;
+        description =
+            CMyOleDateTime::FormatDateTime(m_day, m_month, m_year, m_hour, m_minute) + " : " + description;
     if (withCode)
         description += formatText(QStringLiteral(" (%s %02d)"), kind(), m_code);
     return description;
@@ -110,7 +113,8 @@ QString CKestoStackData::GetDescription(bool withDate, bool withCode) const
 
 QByteArray CKestoStackData::GetRawData() const
 {
-    return formatText(QStringLiteral("%02d%02d%02d%02d%02d%02d"), m_code, m_day, m_month, m_year, m_hour, m_minute)
+    return formatText(QStringLiteral("%02d%02d%02d%02d%02d%02d"), m_code, m_day, m_month, m_year, m_hour,
+                      m_minute)
         .toLatin1();
 }
 

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "gearbase/data/file_mover.h"
+#include "gearbase/data/recorder_channel.h"
+
+#include <QString>
+
+#include <stop_token>
+#include <vector>
+
+class CSLDataOxyIndex;
+
+/// One high-resolution recording on its way from the memory card through the import's archive into the
+/// patient's folder. On the card a folder "DATA..." with an INI file and a file for each channel, all named
+/// after the folder; later <date>/<time>.ini and <date>/<time>.<channel>.
+class COxySet : public COxyBase
+{
+public:
+    static constexpr unsigned OXYSET_SERIAL_NO_MATCH = 101; ///< the set of another device
+    static constexpr unsigned OXYSET_BAD_BLOCKS = 102;
+    static constexpr unsigned OXYSET_BAD_VERSION = 103; ///< no high-resolution data
+    static constexpr unsigned OXYSET_LEFT_OUT = 104;    ///< nothing of it can be archived; other sets can
+    static constexpr QLatin1StringView CHANPFX{"Chan"};
+    static constexpr QLatin1StringView CMD{"CMD"};
+    static constexpr QLatin1StringView NSD{"NSD"};
+
+    COxySet() = default;
+    /// date yymmdd, time hhmmss, id: the folder's name. All of them come from the card.
+    COxySet(const QString &serialNumber, const QString &date, const QString &time, const QString &id);
+
+    const QString &GetSerial() const { return m_serialNumber; }
+    const QString &GetDate() const { return m_date; }
+    const QString &GetTime() const { return m_time; }
+    const QString &GetId() const { return m_id; }
+    const std::vector<COxyChannel> &GetChannels() const { return m_channels; }
+
+    // One after the other; after a false GetLastResult() tells whether the import can go on with other sets.
+    bool CheckIniFile(const QString &cardFolder, const std::stop_token &stop);
+    bool CheckHDVersion(const QString &cardFolder);
+    /// Archives all channels over the same time. What it wrote is removed when it fails or is stopped.
+    bool CopySet(const QString &cardFolder, const QString &archiveFolder, const std::stop_token &stop);
+    /// Reads the archived files again; problems only become records.
+    bool CheckChanFiles(const QString &archiveFolder, const std::stop_token &stop);
+    /// All files or none.
+    bool Move(const QString &sourceFolder, const QString &destinationFolder,
+              const std::stop_token &stop = {});
+    bool AddToIndex(CSLDataOxyIndex &index) const;
+
+    void Clear() override;
+
+private:
+    QString cardFile(const QString &cardFolder, const QString &extension) const;
+
+    QString m_serialNumber, m_date, m_time, m_id;
+    std::vector<COxyChannel> m_channels;
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QByteArray>
+#include <QNetworkAccessManager>
+#include <QString>
+#include <QUrl>
+
+/// Talks to the data server. Every call waits for its answer, 30 seconds at most: not on the thread of the
+/// user interface. Certificates are always checked.
+class CHTTPWrap
+{
+public:
+    /// server: such as "https://host"
+    CHTTPWrap(const QString &userAgent, const QUrl &server);
+    /// The server named in the profile; empty when none is.
+    static QUrl configuredServer();
+
+    QString getServerDateTime();
+    /// What the server holds as the device's last session; false for an empty answer.
+    bool getServerLastSession(const QString &deviceId, QByteArray &out);
+    /// 0 when the server answers "OK", else -1. `object` is a path with its query.
+    int SendSessionsToServeur(const QString &object, const QByteArray &json);
+    static QString uploadObject(const QString &deviceId);
+
+    /// Of the last exchange; 0 when no answer came.
+    int statusCode() const { return m_statusCode; }
+    /// The body of an answer that was an error.
+    const QString &errorAnswer() const { return m_errorAnswer; }
+
+private:
+    QString SendRequest(const QString &object, const QByteArray *json);
+
+    QNetworkAccessManager m_network;
+    QString m_userAgent;
+    QUrl m_server;
+    int m_statusCode = 0;
+    QString m_errorAnswer;
+};

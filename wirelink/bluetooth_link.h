@@ -1,0 +1,44 @@
+#pragma once
+
+#include "wirelink/bluetooth_device.h"
+#include "wirelink/serial_link.h"
+
+#include <chrono>
+#include <functional>
+#include <stop_token>
+
+/// The connection to a paired device. With the link goes the pairing, unless the device is a favourite.
+class CBTLink : public CSerialLink
+{
+public:
+    using RemovePairing = std::function<void(std::uint64_t address)>;
+
+    /// `stop` ends the attempts to connect.
+    CBTLink(const BluetoothDevice &device, std::stop_token stop, RemovePairing removePairing);
+    ~CBTLink() override;
+
+    /// Tries for a minute.
+    void Open() override;
+    /// Always 1: there is no speed to find.
+    std::uint32_t DetectSpeed() override { return 1; }
+    /// Connects again, once, when the connection was lost.
+    void SendFrame(QByteArrayView command, int ms) override;
+    bool SetParameter(const QString &name, const QString &value) override;
+    bool GetParameter(const QString &name, QString &value) override;
+
+protected:
+    using Time = std::chrono::steady_clock::time_point;
+    /// A connected socket that does not block, or -1 with errno set.
+    virtual int connectOnce(Time deadline);
+    bool stopped() const { return m_stop.stop_requested(); }
+
+private:
+    void connectUntil(Time deadline);
+    bool isConnected() const;
+    QString addressText() const;
+
+    const BluetoothDevice m_device;
+    const std::stop_token m_stop;
+    const RemovePairing m_removePairing;
+    QString m_favourites; ///< the address texts of the devices that stay paired
+};
