@@ -112,25 +112,25 @@ double awayFromZero(double days)
 
 int CMyOleDateTimeSpan::GetDays() const
 {
-    return static_cast<int>(awayFromZero(m_days));
+    return wholeNumber(awayFromZero(m_days));
 }
 
 int CMyOleDateTimeSpan::GetHours() const
 {
     const double days = awayFromZero(m_days);
-    return static_cast<int>((days - std::trunc(days)) * 24);
+    return wholeNumber((days - std::trunc(days)) * 24);
 }
 
 int CMyOleDateTimeSpan::GetMinutes() const
 {
     const double hours = awayFromZero(m_days) * 24;
-    return static_cast<int>((hours - std::trunc(hours)) * 60);
+    return wholeNumber((hours - std::trunc(hours)) * 60);
 }
 
 int CMyOleDateTimeSpan::GetSeconds() const
 {
     const double minutes = awayFromZero(m_days) * 1440;
-    return static_cast<int>((minutes - std::trunc(minutes)) * 60);
+    return wholeNumber((minutes - std::trunc(minutes)) * 60);
 }
 
 double CMyOleDateTimeSpan::GetTotalHours() const

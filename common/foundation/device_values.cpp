@@ -6,8 +6,10 @@
 
 #include <QStringList>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <limits>
 #include <stdexcept>
 
 namespace
@@ -34,14 +36,22 @@ double leadingNumber(const QString &text)
 
 } // namespace
 
+int wholeNumber(double value)
+{
+    using Limits = std::numeric_limits<int>;
+    if (std::isnan(value))
+        return 0;
+    return static_cast<int>(std::clamp<double>(value, Limits::min(), Limits::max()));
+}
+
 int CDM::Round(double value)
 {
-    return static_cast<int>(value > 0 ? std::floor(value + 0.5) : std::ceil(value - 0.5));
+    return wholeNumber(value > 0 ? std::floor(value + 0.5) : std::ceil(value - 0.5));
 }
 
 int CDM::Round(float value)
 {
-    return static_cast<int>(value > 0 ? std::floor(value + 0.5F) : std::ceil(value - 0.5F));
+    return wholeNumber(value > 0 ? std::floor(value + 0.5F) : std::ceil(value - 0.5F));
 }
 
 double CDM::Round(double value, unsigned n)

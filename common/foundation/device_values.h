@@ -9,6 +9,9 @@
 class CMyOleDateTime;
 class CMyOleDateTimeSpan;
 
+/// Cut to a whole number; what is too large becomes the largest, what is no number 0.
+int wholeNumber(double value);
+
 /// Conversions between the fields of device frames and memory images, values and texts.
 class CDM
 {

@@ -9,11 +9,8 @@ PausableWorker::~PausableWorker()
 
 void PausableWorker::start()
 {
-    {
-        const std::lock_guard lock(m_mutex);
-        if (isOwnThread())
-            return;
-    }
+    if (isCalledFromPass())
+        return;
     const std::lock_guard joining(m_joining);
     {
         const std::lock_guard lock(m_mutex);
@@ -24,9 +21,9 @@ void PausableWorker::start()
         m_thread.join();
     const std::lock_guard lock(m_mutex);
     m_stop = std::stop_source();
-    m_state = State::Running;
-    m_thread = std::thread([this, token = m_stop.get_token()] { run(token); });
+    m_thread = std::thread([this] { run(); });
     m_threadId = m_thread.get_id();
+    m_state = State::Running;
 }
 
 void PausableWorker::pause()
@@ -35,8 +32,8 @@ void PausableWorker::pause()
     if (m_state == State::Running)
         m_state = State::Pausing;
     m_changed.notify_all();
-    if (!isOwnThread())
-        m_changed.wait(lock, [this] { return m_state != State::Pausing; });
+    if (std::this_thread::get_id() != m_threadId)
+        m_changed.wait(lock, [this] { return m_state != State::Pausing && m_state != State::Stopping; });
 }
 
 void PausableWorker::resume()
@@ -49,18 +46,34 @@ void PausableWorker::resume()
 
 void PausableWorker::stop()
 {
+    if (isCalledFromPass()) {
+        askToStop();
+        return;
+    }
+    // Asked for under this lock, so that no start() comes between the request and the join.
+    const std::lock_guard joining(m_joining);
+    askToStop();
+    if (m_thread.joinable())
+        m_thread.join();
+}
+
+void PausableWorker::askToStop()
+{
+    std::stop_source source;
     {
         const std::lock_guard lock(m_mutex);
         if (m_state != State::Stopped)
             m_state = State::Stopping;
-        m_stop.request_stop();
         m_changed.notify_all();
-        if (isOwnThread())
-            return;
+        source = m_stop;
     }
-    const std::lock_guard joining(m_joining);
-    if (m_thread.joinable())
-        m_thread.join();
+    source.request_stop(); // runs callbacks of the pass, which may ask this worker something
+}
+
+bool PausableWorker::isCalledFromPass() const
+{
+    const std::lock_guard lock(m_mutex);
+    return std::this_thread::get_id() == m_threadId;
 }
 
 PausableWorker::State PausableWorker::state() const
@@ -86,10 +99,10 @@ std::stop_token PausableWorker::stopToken() const
     return m_stop.get_token();
 }
 
-void PausableWorker::run(std::stop_token stop)
+void PausableWorker::run()
 {
     std::unique_lock lock(m_mutex);
-    while (!stop.stop_requested()) {
+    while (m_state != State::Stopping) {
         if (m_state == State::Running) {
             lock.unlock();
             bool failed = false;
@@ -103,11 +116,9 @@ void PausableWorker::run(std::stop_token stop)
                 m_state = State::Pausing;
             continue;
         }
-        if (m_state == State::Pausing) {
-            m_state = State::Paused;
-            m_changed.notify_all();
-        }
-        m_changed.wait(lock, [&] { return m_state != State::Paused || stop.stop_requested(); });
+        m_state = State::Paused;
+        m_changed.notify_all();
+        m_changed.wait(lock, [this] { return m_state != State::Paused; });
     }
     m_state = State::Stopped;
     m_threadId = {};

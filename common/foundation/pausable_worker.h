@@ -38,8 +38,9 @@ public:
     std::stop_token stopToken() const;
 
 private:
-    void run(std::stop_token stop);
-    bool isOwnThread() const { return std::this_thread::get_id() == m_threadId; }
+    void run();
+    void askToStop();
+    bool isCalledFromPass() const;
 
     const Pass m_pass;
     mutable std::mutex m_mutex;

@@ -22,7 +22,7 @@ bool same(const QString &a, const QString &b)
 
 QString decoded(const QByteArray &bytes)
 {
-    QStringDecoder utf8(QStringDecoder::Utf8);
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // a cut last character counts
     const QString text = utf8(bytes);
     if (!utf8.hasError())
         return text;

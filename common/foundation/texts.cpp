@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <memory>
+#include <string_view>
 
 namespace
 {
@@ -106,7 +107,7 @@ bool TextArgument::print(const QString &flags, char conversion, QString &out) co
         return true;
     }
     if (const auto *number = std::get_if<double>(&m_value)) {
-        if (!strchr("feEgG", conversion))
+        if (std::string_view("feEgG").find(conversion) == std::string_view::npos)
             return false;
         out += printNumber(flags, "", conversion, *number);
         return true;
