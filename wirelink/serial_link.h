@@ -5,6 +5,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <chrono>
 #include <cstdint>
 #include <exception>
 #include <stdexcept>
@@ -64,7 +65,14 @@ protected:
 
     CSerialLink(SerialPortType type, const Codes &codes) : m_type(type), m_codes(codes) {}
 
+    /// The command up to its first zero byte, carriage return and the 8-bit sum of the command.
+    static QByteArray frame(QByteArrayView command);
+
     const SerialPortType m_type;
     const Codes m_codes;
     int m_descriptor = -1;
+
+private:
+    using Time = std::chrono::steady_clock::time_point;
+    qsizetype readSome(char *buffer, qsizetype size, Time deadline);
 };

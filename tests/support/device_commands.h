@@ -1,0 +1,71 @@
+#pragma once
+
+#include "tests/support/memory_image.h"
+
+#include <functional>
+#include <map>
+
+/// What a device answers to each command. Settings and texts that are written can be read back, erasing
+/// empties the memory. Commands and answers are whole texts from "@" on, without carriage return and sum.
+class DeviceCommands
+{
+public:
+    /// Gets what follows the letter; answers the whole answer, an empty one being silence.
+    using Answer = std::function<QByteArray(const QByteArray &parameters)>;
+
+    explicit DeviceCommands(const DeviceDescription &device);
+    DeviceCommands(const DeviceCommands &) = delete;
+    DeviceCommands &operator=(const DeviceCommands &) = delete;
+
+    QByteArray answer(const QByteArray &command);
+    void setAnswer(char letter, Answer answer) { m_answers[letter] = std::move(answer); }
+
+    void setMemory(const DeviceDescription &device);
+
+    /// The next frame of the stream that ":" starts.
+    QByteArray streamFrame();
+
+    MemoryImage memory;
+    DeviceSettings settings;
+    std::vector<int> erased; ///< the masks, in their order
+    int streamRate = 0;      ///< frames a second, 0 when none are sent
+
+private:
+    /// A value of fixed length that one letter reads and another one writes, as text or in hexadecimal
+    /// digits.
+    void addText(char read, char write, const QByteArray &value);
+    void addBytes(char read, char write, const QByteArray &value);
+    void addEcho(char letter, qsizetype length);
+    void addIdentity(const DeviceDescription &device);
+    void addClock();
+    void addSettings();
+    void addProgrammedSettings();
+    void addMemory();
+    void addStacks();
+    void addErasing();
+    void addLive();
+    void addCalibration();
+    void addAccessories();
+
+    QByteArray configuration() const;
+    QByteArray writeConfiguration(const QByteArray &parameters);
+    QByteArray defaultSettings() const;
+    QByteArray writeProgrammedSettings(const QByteArray &parameters);
+    QByteArray writeMemory(const QByteArray &parameters);
+    QByteArray readMemory(const QByteArray &parameters) const;
+    QByteArray erase(const QByteArray &parameters);
+    QByteArray realTimeBlock();
+    QByteArray statistics() const;
+    QByteArray writeWifi(const QByteArray &parameters);
+
+    DeviceDescription m_device;
+    std::map<char, Answer> m_answers;
+    std::map<char, QByteArray> m_values; ///< by the letter that reads them
+    double m_clockOffset = 0;            ///< days ahead of the present time
+    bool m_online = false;
+    bool m_ramp = false;
+    Accessory m_accessory;
+    int m_frame = 0;
+    int m_block = 0;
+    std::int64_t m_blockSentAt = 0;
+};
