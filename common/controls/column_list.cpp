@@ -1,0 +1,20 @@
+#include "common/controls/column_list.h"
+
+#include <QHeaderView>
+
+#include <algorithm>
+
+CMyCListCtrl::CMyCListCtrl(QWidget *parent) : QTreeWidget(parent)
+{
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    setAlternatingRowColors(true);
+}
+
+void CMyCListCtrl::AdjustColonneWidth(int extra)
+{
+    for (int column = 0; column < columnCount(); ++column) {
+        const int fitting = std::max(sizeHintForColumn(column), header()->sectionSizeHint(column));
+        setColumnWidth(column, fitting + (column + 1 < columnCount() ? extra : 0));
+    }
+}

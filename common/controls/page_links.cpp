@@ -1,0 +1,103 @@
+#include "common/controls/page_links.h"
+
+#include "common/controls/icons.h"
+#include "common/controls/look.h"
+
+#include <QAbstractButton>
+#include <QPainter>
+#include <QVBoxLayout>
+
+#include <memory>
+
+namespace
+{
+
+/// An entry: bullet and label, underlined under the mouse.
+class Link : public QAbstractButton
+{
+public:
+    Link(const QString &label, int page) : page(page)
+    {
+        setText(label);
+        setAccessibleName(label);
+        setIcon(::icon("navigation-bullet"));
+        setCursor(Qt::PointingHandCursor);
+        setAttribute(Qt::WA_Hover);
+        setFocusPolicy(page < 0 ? Qt::NoFocus : Qt::StrongFocus);
+    }
+
+    const int page;
+
+    QSize sizeHint() const override
+    {
+        return {bullet + look::gap + fontMetrics().horizontalAdvance(text()) + 4, look::rowHeight};
+    }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        icon().paint(&painter, QRect(0, (height() - bullet) / 2, bullet, bullet), Qt::AlignCenter,
+                     page < 0 ? QIcon::Disabled : QIcon::Normal);
+        QFont labelFont = font();
+        labelFont.setUnderline(underMouse() || hasFocus());
+        painter.setFont(labelFont);
+        painter.setPen(page < 0 ? look::disabledText : underMouse() ? look::accent : look::text);
+        painter.drawText(rect().adjusted(bullet + look::gap, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
+                         text());
+    }
+
+private:
+    static constexpr int bullet = 16;
+};
+
+} // namespace
+
+CNavigationCtrl::CNavigationCtrl(QWidget *parent) : QWidget(parent), m_entries(new QVBoxLayout(this))
+{
+    m_entries->setContentsMargins(14, 10, 18, 10);
+    m_entries->setSpacing(2);
+    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+}
+
+void CNavigationCtrl::AddNavigationLabels(int index, const QString &label, int page)
+{
+    if (index < 0)
+        return;
+    removeEntry(index);
+    auto *link = new Link(label, page);
+    link->setObjectName(QString("link%1").arg(index));
+    connect(link, &Link::clicked, this, [this, page] {
+        if (page >= 0)
+            emit pageRequested(page);
+    });
+    m_entries->insertWidget(index, link);
+    resize(sizeHint());
+}
+
+void CNavigationCtrl::Clean()
+{
+    while (m_entries->count() > 0)
+        removeEntry(0);
+}
+
+void CNavigationCtrl::removeEntry(int index)
+{
+    const std::unique_ptr<QLayoutItem> entry(m_entries->takeAt(index));
+    if (!entry)
+        return;
+    // The click that asked for this may still be running.
+    entry->widget()->hide();
+    entry->widget()->setObjectName({});
+    entry->widget()->deleteLater();
+}
+
+void CNavigationCtrl::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(look::softBorder);
+    painter.setBrush(look::panel);
+    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
+                            look::panelRadius);
+}

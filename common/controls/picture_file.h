@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QImage>
+#include <QString>
+
+/// A picture read from a file of the user, of any format that is known here.
+class CAdvBitmap
+{
+public:
+    /// False when it holds a picture already or the file is none.
+    bool LoadPictureFile(const QString &path);
+    const QImage &image() const { return m_image; }
+
+private:
+    QImage m_image;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QApplication>
+#include <QDialog>
+#include <QTimer>
+
+#include <functional>
+
+/// Acts on the modal box that opens next, once it is there; the act must close it.
+inline void onNextBox(std::function<void(QDialog &)> act)
+{
+    QWidget *before = QApplication::activeModalWidget();
+    QTimer::singleShot(0, qApp, [act = std::move(act), before] {
+        auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+        if (box && box != before)
+            act(*box);
+        else
+            onNextBox(act);
+    });
+}
+
+/// Presses the button of that object name in the box that opens next.
+inline void pressInNextBox(const QString &button)
+{
+    onNextBox([button](QDialog &box) {
+        QMetaObject::invokeMethod(box.findChild<QWidget *>(button), "click", Qt::QueuedConnection);
+    });
+}
