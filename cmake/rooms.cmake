@@ -1,5 +1,5 @@
-# A room is a folder of sources: all *.cpp in it, built as one object library.
-# A deliverable is one or more rooms joined into a library or the program.
+# A room is a folder of sources: all *.cpp in it but a main.cpp, built as one object library.
+# A deliverable is one or more rooms joined into a library.
 
 set(WARNINGS -Wall -Wextra)
 if(NOT SANITIZE)
@@ -17,6 +17,7 @@ function(room folder)
     cmake_parse_arguments(ROOM "" "" "QT;USES" ${ARGN})
     string(REPLACE "/" "_" name ${folder})
     file(GLOB sources CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h ${folder}/*.qrc)
+    list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
     if(NOT sources MATCHES "\\.cpp")
         return()
     endif()
@@ -31,7 +32,7 @@ function(room folder)
 endfunction()
 
 function(deliverable name)
-    cmake_parse_arguments(PART "PROGRAM" "" "ROOMS;USES" ${ARGN})
+    cmake_parse_arguments(PART "STATIC" "" "ROOMS;USES" ${ARGN})
     set(rooms)
     foreach(folder ${PART_ROOMS})
         string(REPLACE "/" "_" room ${folder})
@@ -42,9 +43,8 @@ function(deliverable name)
     if(NOT rooms)
         return()
     endif()
-    if(PART_PROGRAM)
-        add_executable(${name})
-        set_target_properties(${name} PROPERTIES ENABLE_EXPORTS ON)
+    if(PART_STATIC)
+        add_library(${name} STATIC)
     else()
         add_library(${name} SHARED)
     endif()

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "common/foundation/physician.h"
+
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+/// The practitioners from whom patients' own are chosen: a small profile file each in the folder "PRT" of the
+/// program's data, named by the practitioner's identifier.
+namespace PractitionerFiles
+{
+
+/// All of them, by number.
+std::vector<CSLDataPhysician> ListPhysicians();
+/// Adds the keys that an old file lacks. Nothing when there is no such file.
+std::optional<CSLDataPhysician> ReadPhysicianFile(const QString &id);
+/// Keeps a patient's practitioner for other patients. His own file is written when it holds the same name;
+/// one whose name another file holds is not written at all; anyone else gets a new file and its identifier.
+/// False, and nothing changed, when the file could not be written.
+bool StorePhysician(CSLDataPhysician &practitioner);
+
+} // namespace PractitionerFiles

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "app/patients/patient_registry.h"
+#include "common/foundation/patient_record.h"
+#include "common/foundation/stored_file.h"
+
+#include <QDir>
+#include <QDirIterator>
+#include <QFileInfo>
+
+#include <map>
+
+inline const CMyOleDateTime someBirthDate(1960, 5, 17, 0, 0, 0);
+
+/// Files a patient as the program does. False when that failed.
+inline bool makePatient(const QString &root, const QString &puid, const QString &lastName,
+                        const QString &firstName = "Marie", const CMyOleDateTime &birthDate = someBirthDate)
+{
+    CSLDataPatient patient(puid, root);
+    patient.info.lastName = lastName;
+    patient.info.firstName = firstName;
+    patient.info.birthDate = birthDate;
+    return patient.Save(true) == 0;
+}
+
+inline void makeFile(const QString &path, const QByteArray &content = "content")
+{
+    QDir().mkpath(QFileInfo(path).path());
+    writeWholeFile(path, content);
+}
+
+/// Every file and folder below a folder, by its path there.
+inline std::map<QString, QByteArray> contentOf(const QString &folder)
+{
+    std::map<QString, QByteArray> content;
+    QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
+                       QDirIterator::Subdirectories);
+    while (entry.hasNext()) {
+        const QString path = entry.next();
+        content[path.mid(folder.size() + 1)] = entry.fileInfo().isDir() ? "(folder)" : readWholeFile(path);
+    }
+    return content;
+}
+
+/// The identifiers in a list, in its order.
+inline QString puidsOf(const std::vector<CPUIDIdentity> &identities)
+{
+    QStringList puids;
+    for (const CPUIDIdentity &identity : identities)
+        puids += identity.puid;
+    return puids.join(' ');
+}

@@ -1,0 +1,78 @@
+#include "app/patients/list_order.h"
+#include "common/foundation/patient_record.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace
+{
+
+constexpr int patientCount = 10'000;
+
+/// 10,000 patients on disk, made once: their files, and the list of them.
+const QString &patientRoot()
+{
+    static const QTemporaryDir folder;
+    static const QString root = [] {
+        CPUIDFinder registry(folder.path());
+        for (int i = 0; i < patientCount; ++i) {
+            CSLDataPatient patient(QString("PAT%1").arg(i + 1, 8, 10, QChar('0')), folder.path());
+            patient.info.lastName = QString("Name%1").arg(i * 7919 % patientCount);
+            patient.info.firstName = "Marie";
+            patient.info.birthDate = CMyOleDateTime(10'000.0 + i);
+            patient.Save(false);
+            registry.AddIdentity(CPUIDIdentity::of(patient));
+        }
+        registry.Save();
+        return folder.path();
+    }();
+    return root;
+}
+
+void listOfPatientsReady(benchmark::State &state)
+{
+    const QString &root = patientRoot();
+    for (auto _ : state) {
+        CPUIDFinder registry(root);
+        if (registry.LoadAndMatchFolders() != 0 || registry.identities().size() != patientCount)
+            state.SkipWithError("the list is not complete");
+        std::vector<PatientCells> rows;
+        for (const std::size_t i : FindPatients(registry.identities(), {}))
+            rows.push_back(patientCells(registry.identities()[i]));
+        benchmark::DoNotOptimize(rows);
+    }
+}
+
+void searchByName(benchmark::State &state)
+{
+    CPUIDFinder registry(patientRoot());
+    registry.Load();
+    for (auto _ : state)
+        if (FindPatients(registry.identities(), {{}, "name123"}).size() != 11)
+            state.SkipWithError("wrong patients found");
+}
+
+void sortByBirthDate(benchmark::State &state)
+{
+    for (auto _ : state)
+        if (SortPatientRegistry(patientRoot(), PatientColumn::BirthDate) != 0)
+            state.SkipWithError("not sorted");
+}
+
+void rebuildFromEveryPatientFile(benchmark::State &state)
+{
+    for (auto _ : state) {
+        CPUIDFinder registry(patientRoot());
+        if (registry.RebuildFromFolders() != 0)
+            state.SkipWithError("not rebuilt");
+    }
+}
+
+BENCHMARK(listOfPatientsReady)->Unit(benchmark::kMillisecond);
+BENCHMARK(searchByName)->Unit(benchmark::kMillisecond);
+BENCHMARK(sortByBirthDate)->Unit(benchmark::kMillisecond);
+BENCHMARK(rebuildFromEveryPatientFile)->Unit(benchmark::kMillisecond);
+
+} // namespace
