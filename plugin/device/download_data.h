@@ -101,6 +101,7 @@ private:
     void ParseLastSettingsBuf(const DownloadHeader &header);
     void takeFlowArea(const DownloadHeader &header);
     void takeSettingsOfNewestSession();
+    void restoreMaskLeak();
     void takeTextsAndStacks(const DownloadHeader &header);
     /// The low bytes of `count` words from a device address on; shorter where the image ends.
     QByteArray lowBytes(const DownloadHeader &header, std::int64_t address, int count) const;
