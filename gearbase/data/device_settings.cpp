@@ -23,15 +23,6 @@ void archiveFlag(Archive &archive, bool &flag)
     flag = value != 0;
 }
 
-QString timeShiftText(int quarterHours)
-{
-    if (quarterHours == 0)
-        return QStringLiteral(" + 0:00");
-    const int quarters = std::abs(quarterHours);
-    return formatText(quarterHours > 0 ? QStringLiteral(" + %.2d:%.2d") : QStringLiteral(" - %.2d:%.2d"),
-                      quarters / 4, quarters % 4 * 15);
-}
-
 } // namespace
 
 CKestoBaseSettings::CKestoBaseSettings(const CKestoBaseSettings &other)
@@ -233,6 +224,15 @@ std::uint8_t CKestoBaseSettings::GetHumidifierSetting() const
                                      m_humidifierLevel);
 }
 
+QString CKestoBaseSettings::GetTimeShiftString() const
+{
+    if (m_timeShift == 0)
+        return QStringLiteral(" + 0:00");
+    const int quarters = std::abs(m_timeShift);
+    return formatText(m_timeShift > 0 ? QStringLiteral(" + %.2d:%.2d") : QStringLiteral(" - %.2d:%.2d"),
+                      quarters / 4, quarters % 4 * 15);
+}
+
 int CKestoBaseSettings::GetMainSettingsString(QString &out, std::uint32_t groups) const
 {
     std::vector<QString> lines;
@@ -249,7 +249,7 @@ int CKestoBaseSettings::GetStrSettings(std::vector<QString> &lines, std::uint32_
         lines.push_back(text(Txt::NewPatientAndCompleteReconfigurationOfThe));
     GetMainSettings(lines, groups);
     if (groups & 0x1000)
-        lines.push_back(text(Txt::TimeShift) + separator + timeShiftText(m_timeShift));
+        lines.push_back(text(Txt::TimeShift) + separator + GetTimeShiftString());
     if (groups & 0x20)
         lines.push_back(text(Txt::PressureUnit) + separator +
                         text(m_pressureUnit == CPAP_PRESSURE_UNIT::CmH2O ? Txt::CmH2O : Txt::HPa));

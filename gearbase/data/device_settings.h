@@ -103,6 +103,7 @@ public:
     /// Quarter hours, -48 to 48.
     std::int8_t GetTimeShift() const { return m_timeShift; }
     void SetTimeShift(std::int8_t quarterHours) { m_timeShift = quarterHours; }
+    QString GetTimeShiftString() const;
     bool IsButtonFeedbackPressed() const { return m_feedbackButton; }
     void SetButtonFeedbackPressed(bool pressed) { m_feedbackButton = pressed; }
     bool IsButtonSettingsPressed() const { return m_settingsButton; }

@@ -52,10 +52,35 @@ struct stPAIRO_SETTINGS {
 std::uint8_t modeBitsFromDevice(std::uint8_t deviceByte);
 std::uint8_t modeBitsToDevice(int modeWord);
 
+/// The parameters of the algorithm that finds the pressure: a getter and a setter for each name in the list.
+class AlgorithmParameters
+{
+public:
+#define ALGORITHM_PARAMETER(name, initial)                                                                   \
+    int Get##name() const                                                                                    \
+    {                                                                                                        \
+        return m_##name;                                                                                     \
+    }                                                                                                        \
+    void Set##name(int value)                                                                                \
+    {                                                                                                        \
+        m_##name = value;                                                                                    \
+    }
+#include "plugin/device/algorithm_parameters.inc"
+#undef ALGORITHM_PARAMETER
+
+    bool operator==(const AlgorithmParameters &) const = default;
+
+protected:
+#define ALGORITHM_PARAMETER(name, initial) int m_##name = initial;
+#include "plugin/device/algorithm_parameters.inc"
+#undef ALGORITHM_PARAMETER
+};
+
 /// One settings record of a device of either family: the prescription, the algorithm's parameters and what
 /// the device reports of its accessories. Pressures in tenths of cmH2O, times in minutes. Auto-CPAP devices
 /// use the fields, bilevel ones the block, some bytes of which are mirrored in shared fields.
-class CKestoAutoSettings : public CKestoBaseSettings
+/// A setter refuses what its byte or its bits cannot hold with std::invalid_argument.
+class CKestoAutoSettings : public CKestoBaseSettings, public AlgorithmParameters
 {
 public:
     /// The groups of settings that a card or a command programs; also the mask of GetMainSettings().
@@ -79,11 +104,10 @@ public:
     };
 
     explicit CKestoAutoSettings(DeviceType type = DeviceType::Auto2700);
-    CKestoAutoSettings(const CKestoAutoSettings &other);
-    CKestoAutoSettings &operator=(const CKestoAutoSettings &other);
 
     void Assign(const CPPCSettings &other) override;
     void Serialize(Archive &archive) override;
+    /// Keeps whether a memory card is present and accessories are enabled.
     void InitMembers() override;
     /// Every setting returns to the defaults of the new type.
     void ChangeDeviceType(DeviceType type);
@@ -92,6 +116,7 @@ public:
         return std::make_unique<CKestoAutoSettings>(*this);
     }
 
+    /// Everything but dates, languages and the text on the device's display.
     bool operator==(const CKestoAutoSettings &other) const;
     bool operator==(const CKestoBaseSettings &other) const override;
     /// The prescription alone: what counts when two downloads are merged.
@@ -105,353 +130,127 @@ public:
     bool IsBilevelS() const { return GetDeviceType() == DeviceType::Bilevel2710; }
     bool IsBilevelST() const { return GetDeviceType() == DeviceType::Bilevel2720; }
 
-#define ALGORITHM_PARAMETER(name, initial)                                                                   \
-    int Get##name() const                                                                                    \
-    {                                                                                                        \
-        return m_##name;                                                                                     \
-    }                                                                                                        \
-    void Set##name(int value)                                                                                \
-    {                                                                                                        \
-        m_##name = value;                                                                                    \
-    }
-#include "plugin/device/algorithm_parameters.inc"
-#undef ALGORITHM_PARAMETER
-    int GetPourcentDimAmpPause() const
-    {
-        return m_pauseDecrease;
-    }
-    void SetPourcentDimAmpPause(int percent)
-    {
-        m_pauseDecrease = static_cast<std::uint8_t>(percent);
-    }
-    int GetIncremRonflHyp() const
-    {
-        return m_incremRonflHyp;
-    }
-    void SetIncremRonflHyp(int value)
-    {
-        m_incremRonflHyp = value;
-    }
-    int GetDecremConsSlow() const
-    {
-        return m_decremConsSlow;
-    }
-    void SetDecremConsSlow(int value)
-    {
-        m_decremConsSlow = value;
-    }
-    int GetMaxCmdOnSnoring() const
-    {
-        return m_maxCmdOnSnoring;
-    }
-    void SetMaxCmdOnSnoring(int value)
-    {
-        m_maxCmdOnSnoring = value;
-    }
+    int GetPourcentDimAmpPause() const { return m_values.pauseDecrease; }
+    void SetPourcentDimAmpPause(int percent);
 
     // Identity and counters
-    const QString &GetClientNumber() const
-    {
-        return m_clientNumber;
-    }
-    void SetClientNumber(const QString &number)
-    {
-        m_clientNumber = number;
-    }
-    const QString &GetLCD() const
-    {
-        return m_lcd;
-    }
-    void SetLCD(const QString &text)
-    {
-        m_lcd = text;
-    }
-    const QByteArray &GetRandomCode() const
-    {
-        return m_randomCode;
-    }
-    void SetRandomCode(const QString &code)
-    {
-        m_randomCode = code.toLatin1();
-    }
-    int GetTimeCounterHour() const
-    {
-        return m_counterHours;
-    }
-    void SetTimeCounterHour(int hours)
-    {
-        m_counterHours = hours;
-    }
-    int GetTimeCounterMinute() const
-    {
-        return m_counterMinutes;
-    }
-    void SetTimeCounterMinute(int minutes)
-    {
-        m_counterMinutes = minutes;
-    }
-    std::uint32_t GetLanguageDefined() const
-    {
-        return m_languageDefined;
-    }
-    void SetLanguageDefined(std::uint32_t value)
-    {
-        m_languageDefined = value;
-    }
-    std::uint32_t GetLanguageSelected() const
-    {
-        return m_languageSelected;
-    }
-    void SetLanguageSelected(std::uint32_t value)
-    {
-        m_languageSelected = value;
-    }
-    CMyOleDateTime GetConfigDateTime() const
-    {
-        return m_configDate;
-    }
-    void SetConfigDateTime(const CMyOleDateTime &date)
-    {
-        m_configDate = date;
-    }
+    const QString &GetClientNumber() const { return m_values.clientNumber; }
+    void SetClientNumber(const QString &number) { m_values.clientNumber = number; }
+    const QString &GetLCD() const { return m_lcd; }
+    void SetLCD(const QString &text) { m_lcd = text; }
+    const QByteArray &GetRandomCode() const { return m_values.randomCode; }
+    void SetRandomCode(const QString &code) { m_values.randomCode = code.toLatin1(); }
+    int GetTimeCounterHour() const { return m_values.counterHours; }
+    void SetTimeCounterHour(int hours) { m_values.counterHours = hours; }
+    int GetTimeCounterMinute() const { return m_values.counterMinutes; }
+    void SetTimeCounterMinute(int minutes) { m_values.counterMinutes = minutes; }
+    std::uint32_t GetLanguageDefined() const { return m_languageDefined; }
+    void SetLanguageDefined(std::uint32_t value) { m_languageDefined = value; }
+    std::uint32_t GetLanguageSelected() const { return m_languageSelected; }
+    void SetLanguageSelected(std::uint32_t value) { m_languageSelected = value; }
+    CMyOleDateTime GetConfigDateTime() const { return m_configDate; }
+    void SetConfigDateTime(const CMyOleDateTime &date) { m_configDate = date; }
 
     // Pressures
-    int GetConsPressure() const
-    {
-        return m_setPressure;
-    }
+    int GetConsPressure() const { return m_values.setPressure; }
     void SetConsPressure(int pressure); ///< on bilevel devices the block's, too
-    int GetMaxPressure() const
-    {
-        return m_maxPressure;
-    }
-    void SetMaxPressure(int pressure)
-    {
-        m_maxPressure = pressure;
-    }
-    int GetMinPressure() const
-    {
-        return m_minPressure;
-    }
-    void SetMinPressure(int pressure)
-    {
-        m_minPressure = pressure;
-    }
-    int GetLimMiniPressure() const
-    {
-        return m_lowerLimit;
-    }
-    void SetLimMiniPressure(int pressure)
-    {
-        m_lowerLimit = pressure;
-    }
-    int GetLimMaxiPressure() const
-    {
-        return m_upperLimit;
-    }
-    void SetLimMaxiPressure(int pressure)
-    {
-        m_upperLimit = pressure;
-    }
+    int GetMaxPressure() const { return m_values.maxPressure; }
+    void SetMaxPressure(int pressure) { m_values.maxPressure = pressure; }
+    int GetMinPressure() const { return m_values.minPressure; }
+    void SetMinPressure(int pressure) { m_values.minPressure = pressure; }
+    int GetLimMiniPressure() const { return m_values.lowerLimit; }
+    void SetLimMiniPressure(int pressure) { m_values.lowerLimit = pressure; }
+    int GetLimMaxiPressure() const { return m_values.upperLimit; }
+    void SetLimMaxiPressure(int pressure) { m_values.upperLimit = pressure; }
 
     // Auto-CPAP mode words: 0 is CPAP, bit 0x20 the command on flow-limitation runs
-    int GetModeAutoCPAP() const
-    {
-        return m_modeWord;
-    }
+    int GetModeAutoCPAP() const { return m_values.modeWord; }
     void SetModeAutoCPAP(int value, bool fromDevice);
-    int GetAutoCPAPMemory() const
-    {
-        return m_memoryWord;
-    }
+    int GetAutoCPAPMemory() const { return m_values.memoryWord; }
     void SetAutoCPAPMemory(int value, bool fromDevice);
 
     // Theoretical mask leak: bits 6 and 7 the mask type (0 none, 1 A, 2 B, 3 C), the others l/min
-    int GetTheoreticalMaskLeak() const
-    {
-        return m_maskLeakWord;
-    }
+    int GetTheoreticalMaskLeak() const { return m_values.maskLeakWord; }
     void SetTheoreticalMaskLeak(int word); ///< on bilevel devices the block's byte, too
-    void SetTheoreticalMaskLeak(int code, int litresPerMinute)
-    {
-        SetTheoreticalMaskLeak(code * 64 + litresPerMinute);
-    }
-    int GetTheoreticalMaskLeakCode() const
-    {
-        return m_maskLeakWord >> 6;
-    }
-    int GetTheoreticalMaskLeakValue() const override
-    {
-        return m_maskLeakWord & 0x3F;
-    }
+    void SetTheoreticalMaskLeak(int code, int litresPerMinute);
+    int GetTheoreticalMaskLeakCode() const { return m_values.maskLeakWord >> 6; }
+    int GetTheoreticalMaskLeakValue() const override { return m_values.maskLeakWord & 0x3F; }
 
     // Enable/disable word: 0x04 auto ramp, 0x08 slow decrease (BPAP on bilevel devices), 0x10 lock, 0x80
     // titration
-    int GetEnableDisableFlag() const
-    {
-        return m_flags;
-    }
-    void SetEnableDisableFlag(int word)
-    {
-        m_flags = word;
-    }
-    bool IsAutoRampActivated() const
-    {
-        return (m_flags & 0x04) != 0;
-    }
+    int GetEnableDisableFlag() const { return m_values.flags; }
+    void SetEnableDisableFlag(int word) { m_values.flags = word; }
+    bool IsAutoRampActivated() const { return (m_values.flags & 0x04) != 0; }
     void SetAutoRampActivated(bool on);
-    bool IsRampEnabled() const
-    {
-        return (IsAutoRampActivated() ? GetMaxRampTime() : GetRampTime()) != 0;
-    }
+    bool IsRampEnabled() const { return (IsAutoRampActivated() ? GetMaxRampTime() : GetRampTime()) != 0; }
     bool IsLockON() const;
     void setLockON(bool on);
-    bool IsTitrationEnabled() const
-    {
-        return (m_flags & 0x80) != 0;
-    }
+    bool IsTitrationEnabled() const { return (m_values.flags & 0x80) != 0; }
     void SetTitrationFlag(bool on);
 
     // Calibration word: 0x01 15 mm tube, 0x02 and 0x04 specific circuit, 0x08 to 0xC0 HC+
-    int GetCalibrationFlag() const
-    {
-        return m_calibration;
-    }
+    int GetCalibrationFlag() const { return m_values.calibration; }
     void SetCalibrationFlag(int word); ///< on bilevel devices the block's byte, too
-    bool IsCalibTube15mm() const
-    {
-        return (m_calibration & 0x01) != 0;
-    }
+    bool IsCalibTube15mm() const { return (m_values.calibration & 0x01) != 0; }
     void SetCalibTube15mm(bool on);
-    bool IsCalibSpecif() const
-    {
-        return (m_calibration & 0x02) != 0;
-    }
-    bool IsCalibSpecifDefined() const
-    {
-        return (m_calibration & 0x04) != 0;
-    }
+    bool IsCalibSpecif() const { return (m_values.calibration & 0x02) != 0; }
+    bool IsCalibSpecifDefined() const { return (m_values.calibration & 0x04) != 0; }
     void SetCalibSpecif(bool on);
-    bool IsHCPlusPossible() const
-    {
-        return (m_calibration & 0x08) != 0;
-    }
-    bool IsHCPlusOn() const
-    {
-        return (m_calibration & 0x10) != 0;
-    }
-    bool IsHCTimeRamp() const
-    {
-        return (m_calibration & 0x20) == 0;
-    }
-    int GetHCPlusLevel() const
-    {
-        return m_calibration >> 6;
-    }
+    bool IsHCPlusPossible() const { return (m_values.calibration & 0x08) != 0; }
+    bool IsHCPlusOn() const { return (m_values.calibration & 0x10) != 0; }
+    bool IsHCTimeRamp() const { return (m_values.calibration & 0x20) == 0; }
+    int GetHCPlusLevel() const { return m_values.calibration >> 6; }
     void SetHCPlusConfig(int mode, bool on, int level);
     int GetStateHC() const; ///< 0 not possible, 1 by itself, 2 with the ramp
 
     // Heated tube: 0 off, 6 automatic
-    int GetHeatedTubeLevel() const
-    {
-        return m_heatedTubeLevel;
-    }
+    int GetHeatedTubeLevel() const { return m_values.heatedTubeLevel; }
     void SetHeatedTubeLevel(int level);
-    bool GetHeatedTubePlugged() const
-    {
-        return m_heatedTubePlugged;
-    }
-    void SetHeatedTubePlugged(bool plugged)
-    {
-        m_heatedTubePlugged = plugged;
-    }
+    bool GetHeatedTubePlugged() const { return m_values.heatedTubePlugged; }
+    void SetHeatedTubePlugged(bool plugged) { m_values.heatedTubePlugged = plugged; }
 
     // Accessories as the device reports them
     void SetLedButtonState(std::uint8_t state);
     void SetAccessoryState(std::uint8_t state);
-    bool IsAccessorySDpresent() const
-    {
-        return m_memoryCard;
-    }
-    bool IsAccessoryEnabled() const
-    {
-        return m_accessoryEnabled;
-    }
-    void EnableAccessory(bool on)
-    {
-        m_accessoryEnabled = on;
-    }
-    bool IsAccessoryBTpresent() const
-    {
-        return m_bluetoothModule;
-    }
-    bool IsAccessoryMODEMpresent() const
-    {
-        return m_modemModule;
-    }
-    bool IsAccessoryWIFIpresent() const
-    {
-        return m_wifiModule;
-    }
+    bool IsAccessorySDpresent() const { return m_memoryCard; }
+    bool IsAccessoryEnabled() const { return m_accessoryEnabled; }
+    void EnableAccessory(bool on) { m_accessoryEnabled = on; }
+    bool IsAccessoryBTpresent() const { return m_values.bluetoothModule; }
+    bool IsAccessoryMODEMpresent() const { return m_values.modemModule; }
+    bool IsAccessoryWIFIpresent() const { return m_values.wifiModule; }
 
     // Bilevel block
-    const stPAIRO_SETTINGS &GetBileveSettings() const
-    {
-        return m_block;
-    }
-#define BLOCK_BYTE(getter, setter, position)                                                                 \
-    int getter() const                                                                                       \
-    {                                                                                                        \
-        return m_block[stPAIRO_SETTINGS::position];                                                          \
-    }                                                                                                        \
-    void setter(int value)                                                                                   \
-    {                                                                                                        \
-        m_block[stPAIRO_SETTINGS::position] = static_cast<std::uint8_t>(value);                              \
-    }
-    BLOCK_BYTE(GetPairoConsPressure, SetPairoConsPressure, SetPressure)
-    BLOCK_BYTE(GetPairoComfortPressure, SetPairoComfortPressure, RampStartPressure)
-    BLOCK_BYTE(GetPairoRampTime, SetPairoRampTime, RampTime)
-    BLOCK_BYTE(GetPairoMaxRampTime, SetPairoMaxRampTime, MaxRampTime)
-    BLOCK_BYTE(GetEPAP, SetEPAP, Epap)
-    BLOCK_BYTE(GetIPAP, SetIPAP, Ipap)
-    BLOCK_BYTE(GetBackupFrequency, SetBackupFrequency, BackupFrequency)
-    BLOCK_BYTE(GetIERatio, SetIERatio, IeRatio)
-    BLOCK_BYTE(GetPairoSensibiliteInspi, SetPairoSensibiliteInspi, InspiratoryTrigger)
-    BLOCK_BYTE(GetPairoSensibiliteExpi, SetPairoSensibiliteExpi, ExpiratoryTrigger)
-    BLOCK_BYTE(GetRiseTime, SetRiseTime, RiseTime)
-#undef BLOCK_BYTE
-    bool IsPairoRampOn() const
-    {
-        return GetPairoRampTime() != 0;
-    }
-    bool IsPairoMaxRampOn() const
-    {
-        return GetPairoMaxRampTime() != 0;
-    }
-    bool IsPairoRampActivated() const
-    {
-        return m_block[stPAIRO_SETTINGS::Status] != 0;
-    }
-    int GetPairoLowestPr() const
-    {
-        return m_block[stPAIRO_SETTINGS::LowestPressure];
-    }
-    int GetPairoHighestPr() const
-    {
-        return m_block[stPAIRO_SETTINGS::HighestPressure];
-    }
-    int GetBilevelLowestPressure() const
-    {
-        return GetPairoLowestPr();
-    }
-    int GetBilevelHighestPressure() const
-    {
-        return GetPairoHighestPr();
-    }
-    bool IsModeBilevel() const
-    {
-        return IsBilevel() && (m_block[stPAIRO_SETTINGS::Mode] & 0x08) != 0;
-    }
+    const stPAIRO_SETTINGS &GetBileveSettings() const { return m_block; }
+    int GetPairoConsPressure() const { return m_block[stPAIRO_SETTINGS::SetPressure]; }
+    void SetPairoConsPressure(int pressure) { setBlock(stPAIRO_SETTINGS::SetPressure, pressure); }
+    int GetPairoComfortPressure() const { return m_block[stPAIRO_SETTINGS::RampStartPressure]; }
+    void SetPairoComfortPressure(int pressure) { setBlock(stPAIRO_SETTINGS::RampStartPressure, pressure); }
+    int GetPairoRampTime() const { return m_block[stPAIRO_SETTINGS::RampTime]; }
+    void SetPairoRampTime(int minutes) { setBlock(stPAIRO_SETTINGS::RampTime, minutes); }
+    int GetPairoMaxRampTime() const { return m_block[stPAIRO_SETTINGS::MaxRampTime]; }
+    void SetPairoMaxRampTime(int minutes) { setBlock(stPAIRO_SETTINGS::MaxRampTime, minutes); }
+    int GetEPAP() const { return m_block[stPAIRO_SETTINGS::Epap]; }
+    void SetEPAP(int pressure) { setBlock(stPAIRO_SETTINGS::Epap, pressure); }
+    int GetIPAP() const { return m_block[stPAIRO_SETTINGS::Ipap]; }
+    void SetIPAP(int pressure) { setBlock(stPAIRO_SETTINGS::Ipap, pressure); }
+    int GetBackupFrequency() const { return m_block[stPAIRO_SETTINGS::BackupFrequency]; }
+    void SetBackupFrequency(int frequency) { setBlock(stPAIRO_SETTINGS::BackupFrequency, frequency); }
+    int GetIERatio() const { return m_block[stPAIRO_SETTINGS::IeRatio]; }
+    void SetIERatio(int code) { setBlock(stPAIRO_SETTINGS::IeRatio, code); }
+    int GetPairoSensibiliteInspi() const { return m_block[stPAIRO_SETTINGS::InspiratoryTrigger]; }
+    void SetPairoSensibiliteInspi(int value) { setBlock(stPAIRO_SETTINGS::InspiratoryTrigger, value); }
+    int GetPairoSensibiliteExpi() const { return m_block[stPAIRO_SETTINGS::ExpiratoryTrigger]; }
+    void SetPairoSensibiliteExpi(int value) { setBlock(stPAIRO_SETTINGS::ExpiratoryTrigger, value); }
+    int GetRiseTime() const { return m_block[stPAIRO_SETTINGS::RiseTime]; }
+    void SetRiseTime(int value) { setBlock(stPAIRO_SETTINGS::RiseTime, value); }
+    bool IsPairoRampOn() const { return GetPairoRampTime() != 0; }
+    bool IsPairoMaxRampOn() const { return GetPairoMaxRampTime() != 0; }
+    bool IsPairoRampActivated() const { return m_block[stPAIRO_SETTINGS::Status] != 0; }
+    int GetPairoLowestPr() const { return m_block[stPAIRO_SETTINGS::LowestPressure]; }
+    int GetPairoHighestPr() const { return m_block[stPAIRO_SETTINGS::HighestPressure]; }
+    int GetBilevelLowestPressure() const { return GetPairoLowestPr(); }
+    int GetBilevelHighestPressure() const { return GetPairoHighestPr(); }
+    bool IsModeBilevel() const { return IsBilevel() && (m_block[stPAIRO_SETTINGS::Mode] & 0x08) != 0; }
     void SetPairoModeBilevel();
     void SetPairoModeCPAP();
     /// The lowest I:E code that the backup frequency allows, or `ratio` when it is higher.
@@ -459,22 +258,49 @@ public:
     /// The pressure can rise within one inspiration.
     bool CheckSlope() const;
 
-    // Device codecs. A decoder that is given too few bytes changes nothing and answers false.
-    using Bytes = std::vector<std::uint8_t>;
-    bool SetSettings(const Bytes &block);
-    /// Appends the block to `out`.
-    void Get(Bytes &out);
-    /// The answer to the configuration query, behind its two echo bytes.
-    bool SetCurrentConfiguration(const Bytes &payload);
-    /// The whole answer to the query for the defaults.
-    bool SetDefaultValues(const Bytes &answer);
-    bool SetPairoAdvancedSettings(const Bytes &parameters);
-    void GetPairoAdvancedSettings(Bytes &out) const;
-    void Get_PreprogBilevelConfig(Bytes &out);
-    bool Set_FromPreprogBilevelConfig(const Bytes &bytes, std::size_t start);
+    // What devices send. Too few bytes change nothing and answer false.
+
+    /// The settings block without its session count, accessories and display text.
+    bool SetSettings(QByteArrayView block);
+    /// The answer to "@!", behind its two echo bytes.
+    bool SetCurrentConfiguration(QByteArrayView payload);
+    /// The whole answer to "@t".
+    bool SetDefaultValues(QByteArrayView answer);
+    /// The answer to "@d", behind its two echo bytes.
+    bool SetUserSettings(QByteArrayView payload);
+    /// The payloads of "@O", "@r" and, of an auto-CPAP device, "@u", one behind the other.
+    bool SetAdvancedSettings(QByteArrayView parameters);
+    bool SetPairoAdvancedSettings(QByteArrayView parameters);
+    /// An entry of the device's settings stack: the low bytes of its words.
+    bool SetStackEntry(QByteArrayView entry);
+    /// What the header of a stored session says of the settings in force.
+    bool SetSessionEcho(QByteArrayView header);
+    /// A programmed set as the device keeps it, from the byte behind its date on.
+    bool SetProgrammedSet(QByteArrayView settings);
+    bool Set_FromPreprogBilevelConfig(QByteArrayView bytes, qsizetype start);
+
+    // What is sent to devices: bytes, two hexadecimal digits each in the command. A value that does not fit
+    // its byte is refused: the answer is false and nothing is written. Bytes are appended.
+
+    /// "@#"
+    [[nodiscard]] bool Get(QByteArray &out);
+    /// "@c"
+    [[nodiscard]] bool GetUserSettings(QByteArray &out) const;
+    /// "@P", "@s" and "@v"; bilevel devices have no "@v", its block stays empty.
+    [[nodiscard]] bool GetAdvancedSettings(QByteArray &advanced, QByteArray &flowLimitation,
+                                           QByteArray &titration) const;
+    [[nodiscard]] bool GetPairoAdvancedSettings(QByteArray &out) const;
+    /// "@]A" and "@]B", from the set's number on, with the date at which it takes effect; refused without
+    /// one. The mode words go out as they are: to program a set, put both into the device's order first.
+    [[nodiscard]] bool GetProgrammedSet(int number, QByteArray &first, QByteArray &second) const;
+    /// Replaces the content of `out`.
+    [[nodiscard]] bool Get_PreprogBilevelConfig(QByteArray &out) const;
     std::uint8_t Get_ChecksumAuto() const;
-    std::uint8_t Get_ChecksumBilevel();
-    /// For the data server, two hexadecimal digits a byte.
+    std::uint8_t Get_ChecksumBilevel() const;
+    /// The settings in the file of a memory card; `groups` is the mask of the groups to program.
+    [[nodiscard]] bool GetCardSettings(std::uint32_t groups, QByteArray &out);
+
+    // For the data server: hexadecimal digits, none when a value does not fit its byte.
     QByteArray GetSettingsStringFromProtocole() const;
     QByteArray GetUserParams() const;
 
@@ -505,29 +331,30 @@ public:
                                 *sR_IE = " [IE]", *sSI = " [IT]", *sSE = " [ET]";
 
 private:
+    struct Values {
+        QString clientNumber;
+        QByteArray randomCode;
+        int counterHours = 0, counterMinutes = 0;
+        int setPressure = 80, maxPressure = 200, minPressure = 40, lowerLimit = 40, upperLimit = 200;
+        int modeWord = 0, memoryWord = 0, flags = 0x0C, calibration = 1, maskLeakWord = 128;
+        int heatedTubeLevel = 6;
+        bool heatedTubePlugged = false;
+        bool bluetoothModule = false, modemModule = false, wifiModule = false;
+        std::uint8_t pauseDecrease = 80;
+
+        bool operator==(const Values &) const = default;
+    };
+
+    void setBlock(stPAIRO_SETTINGS::Position position, int value);
+    /// Takes the words that the prescription of the block holds into the shared fields.
+    void mirrorBlock();
     void serializeAuto(Archive &archive);
     void SerializeBilevel(Archive &archive);
 
+    Values m_values;
+    stPAIRO_SETTINGS m_block;
     bool m_memoryCard = false, m_accessoryEnabled = false;
-    bool m_bluetoothModule = false, m_modemModule = false, m_wifiModule = false;
-    QString m_clientNumber, m_lcd;
-    int m_counterHours = 0, m_counterMinutes = 0;
-    int m_maskLeakWord = 128;
-    int m_setPressure = 80, m_maxPressure = 200, m_minPressure = 40;
-    int m_modeWord = 0, m_memoryWord = 0;
-    int m_lowerLimit = 40, m_upperLimit = 200;
-    int m_flags = 0x0C;
-    QByteArray m_randomCode;
-    int m_incremRonflHyp = 0, m_decremConsSlow = 0, m_maxCmdOnSnoring = 0;
+    QString m_lcd;
     std::uint32_t m_languageDefined = 0, m_languageSelected = 0;
     CMyOleDateTime m_configDate;
-    int m_calibration = 1;
-    bool m_autoRampCopy = true;
-    int m_heatedTubeLevel = 6;
-    bool m_heatedTubePlugged = false;
-#define ALGORITHM_PARAMETER(name, initial) int m_##name = initial;
-#include "plugin/device/algorithm_parameters.inc"
-#undef ALGORITHM_PARAMETER
-    std::uint8_t m_pauseDecrease = 80;
-    stPAIRO_SETTINGS m_block;
 };

@@ -1,0 +1,28 @@
+#include "plugin/device/device_dialogs.h"
+
+namespace
+{
+
+std::unique_ptr<DeviceDialogs> &installed()
+{
+    static auto dialogs = std::make_unique<DeviceDialogs>();
+    return dialogs;
+}
+
+} // namespace
+
+DeviceDialogs &DeviceDialogs::current()
+{
+    return *installed();
+}
+
+void DeviceDialogs::install(std::unique_ptr<DeviceDialogs> dialogs)
+{
+    installed() = std::move(dialogs);
+}
+
+void installDeviceHooks()
+{
+    // No dialog exists yet: every question is cancelled.
+    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
+}
