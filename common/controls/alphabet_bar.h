@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QWidget>
+
+/// The letters A to Z in a column, to keep the rows of a list that begin with one of them.
+class CSmartList2SortCtrl : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit CSmartList2SortCtrl(QWidget *parent = nullptr);
+
+    /// 1 to 26 for A to Z, 0 for none.
+    void SetInitialState(int letter);
+
+    QSize GetControlSize() const { return sizeHint(); }
+    QSize sizeHint() const override;
+    /// Where a letter stands.
+    QRect letterRect(int letter) const;
+
+signals:
+    /// 0 when the chosen letter was clicked again.
+    void letterChosen(int letter);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+    void mousePressEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
+    void focusInEvent(QFocusEvent *event) override;
+    void focusOutEvent(QFocusEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    void choose(int letter);
+    void setPointed(int letter);
+    int letterAt(const QPoint &point) const;
+
+    int m_chosen = 0;
+    int m_pointed = 0; ///< under the mouse, or where the arrow keys have led
+};

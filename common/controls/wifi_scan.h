@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QDBusConnection>
+#include <QString>
+
+#include <cstdint>
+#include <vector>
+
+/// A wireless network that this computer receives.
+struct WifiNetwork {
+    QString ssid;     ///< one character for each byte of the name; "#" for a hidden network
+    int quality = 0;  ///< percent
+    QString security; ///< as wifiSecurityName gives it
+};
+
+/// "OPEN", "WEP", "WPA", "WPA2" or another kind, from what the network manager reports of an access point.
+QString wifiSecurityName(bool isPrivate, std::uint32_t wpaFlags, std::uint32_t rsnFlags);
+
+/// Asks the system's network manager for the wireless networks around.
+class CWIFIWrapper
+{
+public:
+    explicit CWIFIWrapper(const QDBusConnection &bus = QDBusConnection::systemBus()) : m_bus(bus) {}
+
+    /// False when there is no network manager. The list holds what is known now, strongest first, each name
+    /// once; a new search has been started for the next call.
+    bool ScanVisibleWIFINetwork();
+    const std::vector<WifiNetwork> &GetListWLAN() const { return m_networks; }
+
+private:
+    QDBusConnection m_bus;
+    std::vector<WifiNetwork> m_networks;
+};
