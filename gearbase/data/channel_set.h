@@ -16,6 +16,7 @@
 class COxyChannel;
 class CSLDataOxyIndex;
 class CSLDataPatientAnalysisPeriod;
+enum class CHANNEL_RES : std::int32_t;
 
 /// The channels of one recording, and what was learned while loading them.
 /// Used by one thread at a time.
@@ -62,7 +63,7 @@ public:
     const Channels &GetChannelList() const { return m_channels; }
     Channels &GetChannelList() { return m_channels; }
 
-    /// Gaps between recordings and invalid data; times in whole seconds from the start.
+    /// Gaps between recordings and invalid data, in order; times in whole seconds from the start.
     const std::vector<Event> &GetIZList() const { return m_zones; }
     CMyOleDateTime GetDtStart() const { return m_start; }
     CMyOleDateTime GetDtEnd() const { return m_end; }
@@ -76,15 +77,19 @@ public:
     void GetBT_BLE_Config(std::map<CMyOleDateTime, std::vector<QString>> &out) const;
 
 private:
+    struct Recording;
     struct Part;
-    struct Timeline;
 
-    bool fail(Txt message, Txt description);
-    bool describe(std::vector<Part> &parts, Timeline &timeline);
-    bool BuildChannel(std::vector<Part> &parts, const QString &setsFolder, bool isFirst);
-    bool readSamples(std::vector<Part> &parts, ChannelSpec &channel, bool isFirst);
+    bool fail(Txt message, Txt description, const QString &file = {});
+    bool failLoading(CHANNEL_RES result, const QString &file);
+    bool openRecording(Recording &recording);
+    /// Places the parts one behind the other; the first channel says when the recording starts and ends.
+    bool placeParts(std::vector<Part> &parts, const QString &code, bool isFirst);
+    bool BuildChannel(std::vector<Part> &parts, const QString &code, bool isFirst);
     void AddIZ(const CMyOleDateTimeSpan &start, const CMyOleDateTimeSpan &duration, InvalidZone kind);
     void AddInvalidBlocksToIZ(const COxyChannel &channel, const CMyOleDateTimeSpan &start);
+    void dropTwinZones();
+    void addMissingCommands();
     void sortChannels();
 
     bool m_built = false;

@@ -35,8 +35,8 @@ public:
     {
         return CopyOneFile(name, name, sourceFolder, destinationFolder, stop);
     }
-    /// The same for a move. False, with both files as they were, when another content stands at the
-    /// destination.
+    /// The same for a move; a file with the same content at the destination counts as moved. False, with both
+    /// files as they were, when another content stands there.
     bool MoveOneFile(const QString &name, const QString &sourceFolder, const QString &destinationFolder,
                      const std::stop_token &stop);
 
@@ -48,11 +48,18 @@ protected:
     COxyBase(const COxyBase &) = default;
     COxyBase &operator=(const COxyBase &) = default;
 
-    /// Adds the record, sets the status to "failed" for an error, and answers false.
+    /// Adds the record, sets the status to "failed" and answers false.
     bool fail(CError error);
     bool cancelled();
     bool makeFolder(const QString &folder);
     static bool CheckIfExistAndRename(QString &path);
+
+    // Plain file work, without records; all or nothing.
+    enum class Copied { Yes, No, Stopped };
+    static Copied copyFile(const QString &from, const QString &to, const std::stop_token &stop);
+    static bool moveFile(const QString &from, const QString &to);
+    static bool exchangeFiles(const QString &one, const QString &other);
+    static bool haveSameContent(const QString &one, const QString &other);
 
     unsigned m_status = OXYBASE_OK;
     std::vector<CError> m_errors;

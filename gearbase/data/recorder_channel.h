@@ -18,7 +18,7 @@ enum class CHANNEL_RES : std::int32_t {
     Incorrect = 2,
     TooLarge = 3,
     WrongSize = 4,
-    ReadError = 5,
+    FileError = 5, ///< could not be read or written
     NoSeparator = 6,
     OtherSerialNumber = 8,
     OtherTimestamp = 9,
@@ -70,9 +70,9 @@ public:
     };
 
     /// From section Chan<n> of the set's INI file; corrects the unit and type of "HRT" there.
-    bool SetupFromIniFile(const QString &iniPath, int number);
-    /// From the default channels, with the start of the set. The INI file is only read.
-    bool SetupFromConstant(const QString &iniPath, int number);
+    bool SetupFromIniFile(ProfileFile &ini, int number);
+    /// From the default channels, with the start of the set.
+    bool SetupFromConstant(const ProfileFile &ini, int number);
     /// Minimum, maximum and start do not count.
     bool IniChannelDataMatch(const IniChannelData &other) const;
 
@@ -91,8 +91,8 @@ public:
     CHANNEL_RES CopyV2(const QString &source, const QString &destination, BlockRange &range);
     /// Adds empty blocks in front of and behind the archived file; false when it could not be written.
     bool FillWithDefaultblocks(int front, int back);
-    /// Appends one number a sample for `count` blocks: -1 where a sample is missing, `defaultValue` for a bad
-    /// block.
+    /// Appends one number a sample for `count` blocks of the loaded file: -1 where a sample is missing,
+    /// `defaultValue` in a bad block.
     void CopyChannelBuffer(std::vector<std::int32_t> &out, int defaultValue, int count);
 
     static CMyOleDateTimeSpan ComputeDuration(std::int64_t blocks);
@@ -101,6 +101,7 @@ public:
     int BytesPerSecond() const { return BytesPerSample() * m_description.frequency; }
     int SamplesPerBlock() const { return m_description.frequency * BLOCKDURATION; }
 
+    const QString &path() const { return m_path; } ///< of the archived file
     const QString &GetName() const { return m_description.name; }
     int GetIdx() const { return m_description.index; }
     const IniChannelData &GetIniData() const { return m_description; }
@@ -129,8 +130,12 @@ public:
 private:
     void readStart(const ProfileFile &ini);
     void sizeBlocks();
+    CHANNEL_RES takeHeader(QByteArray firstBytes);
+    CHANNEL_RES refuse(CHANNEL_RES result);
     CHANNEL_RES compareHeader(const QByteArray &header, const QString &serialNumber, const QString &date,
                               const QString &time);
+    QByteArrayView blockAt(int index) const;
+    void appendSamples(std::vector<std::int32_t> &out, QByteArrayView data);
 
     IniChannelData m_description;
     QString m_path; ///< of the archived file

@@ -46,10 +46,26 @@ public:
               const std::stop_token &stop = {});
     bool AddToIndex(CSLDataOxyIndex &index) const;
 
+    /// The folder of the set's day below `base`, with the serial number as one level or, when it is long and
+    /// `split` is set, as two. Empty when the serial number is no folder name.
+    QString GetPath(const QString &base, bool split) const;
+    /// Describes the command and the NSD channel in the archived INI file when only their files are there.
+    void InsertMissingChannels(const QString &archiveFolder) const;
     void Clear() override;
+
+    /// False for what cannot be a recorder's INI file: no file, or above 1 MB. Ask before reading one from a
+    /// card.
+    static bool isIniFile(const QString &path);
 
 private:
     QString cardFile(const QString &cardFolder, const QString &extension) const;
+    QString archivedFile(const QString &folder, const QString &extension) const;
+    void leaveOut(const QString &file, const char *where);
+    bool convertChannels(const QString &cardFolder, const QString &archiveFolder,
+                         const std::stop_token &stop);
+    void alignChannels(const std::vector<COxyChannel::BlockRange> &ranges);
+    void checkChannelFile(COxyChannel &channel, const QString &path);
+    bool keepFiledChannel(COxyChannel &channel, const QString &filed) const;
 
     QString m_serialNumber, m_date, m_time, m_id;
     std::vector<COxyChannel> m_channels;

@@ -68,6 +68,7 @@ public:
     bool SelectPeriod(const QString &night, std::vector<CSLDataPatientAnalysisPeriod> &out);
 
 private:
+    bool selectNight(const QString &night);
     bool AddPeriod(const QString &date, const QString &time, const CMyOleDateTimeSpan &duration,
                    bool hasData);
 
