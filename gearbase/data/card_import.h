@@ -12,7 +12,6 @@
 #include <vector>
 
 class CKestoBaseData;
-class CPPCData;
 class CRAMFileLoader;
 
 /// Imports what a device wrote to its memory card, in stages called by main window and analysis view: check
@@ -30,13 +29,13 @@ public:
     /// Forgets the import before and checks the dump; its device type is known then.
     bool LoadRamFile(const QString &path);
     bool LoadData(CKestoBaseData &data, const std::stop_token &stop);
-    /// The archive that an earlier import could not file keeps its files under another name.
+    /// What an earlier import of the device could not file stays in the archive under another name.
     bool ArchiveFiles(const std::stop_token &stop, CardReading reading);
     /// Moves the archived recordings into the patient's folder and lists them in the data set.
-    bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CPPCData &data);
-    /// Clears the archive; nothing can be erased from the card after it.
+    bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data);
+    /// Clears the archive of this import; nothing can be erased from the card after it.
     bool RollbackCopiedFiles();
-    /// Erases from the card exactly what this import has archived and filed.
+    /// Erases from the card exactly what this import has archived and filed; not before the data are on disk.
     bool EraseSourceFiles();
 
     DEVICE_TYPE_HARDWARE GetDevice() const { return m_device; }
@@ -47,14 +46,20 @@ public:
 private:
     SDFileMgr();
     void Clear() override;
-    bool FetchAndCopySets(const QString &archive, const std::stop_token &stop);
+    bool makeArchive();
+    bool archiveDump(QLatin1StringView extension, const std::stop_token &stop);
+    bool FetchAndCopySets(const std::stop_token &stop);
+    bool fetchSet(const QString &folderName, const std::stop_token &stop);
+    bool isBackupRead() const;
+    bool isSameCard() const;
 
     std::unique_ptr<CRAMFileLoader> m_loader; ///< between LoadRamFile() and LoadData()
     QString m_dumpPath, m_dumpFolder, m_baseFolder, m_title;
     QString m_archiveRoot;
     QString m_serialNumber;
+    QString m_archive;               ///< of this import; empty until it has been made
     std::vector<COxySet> m_sets;     ///< archived, in the order found
-    std::vector<QString> m_erasable; ///< folders on the card whose recordings were archived without an error
+    std::vector<QString> m_erasable; ///< files on the card that have been archived whole
     bool m_archived = false, m_filed = false;
     DEVICE_TYPE_HARDWARE m_device = DEVICE_TYPE_HARDWARE::None;
 };

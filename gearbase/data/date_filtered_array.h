@@ -50,10 +50,9 @@ public:
 
     T *GetAt(int viewIndex) const
     {
-        const int index = viewIndex + m_first;
-        if (viewIndex < 0 || index > m_last || index >= size())
+        if (viewIndex < 0 || viewIndex >= GetViewCount())
             throw std::invalid_argument("no record at this place of the period");
-        return m_elements[static_cast<std::size_t>(index)].get();
+        return m_elements[static_cast<std::size_t>(m_first + viewIndex)].get();
     }
 
     /// View index of the record with that date, or of the latest earlier one when that is accepted; else -1.
@@ -168,16 +167,17 @@ private:
 
         // Behind all earlier records, before those of the same date, but right behind a twin.
         const CMyOleDateTime date = element->GetDateTime();
-        auto place = m_elements.end();
-        while (place != m_elements.begin() && !(date > (*std::prev(place))->GetDateTime())) {
-            if (isTwin(*element, **std::prev(place))) {
-                if (!allowDuplicate) {
-                    element.reset();
-                    return Duplicate;
-                }
-                break;
+        auto place = std::ranges::partition_point(
+            m_elements, [&](const auto &other) { return other->GetDateTime() < date; });
+        const auto twin = std::find_if(place, m_elements.end(), [&](const auto &other) {
+            return other->GetDateTime() > date || isTwin(*element, *other);
+        });
+        if (twin != m_elements.end() && (*twin)->GetDateTime() == date) {
+            if (!allowDuplicate) {
+                element.reset();
+                return Duplicate;
             }
-            --place;
+            place = std::next(twin);
         }
         auto index = static_cast<int>(place - m_elements.begin());
         m_elements.insert(place, std::move(element));

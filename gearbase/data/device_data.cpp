@@ -6,6 +6,8 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+
 CKestoBaseData::CKestoBaseData()
     : m_channels(std::make_unique<CChannelSpecManager>()), m_sessions(CMyOleDateTimeSpan::fromSeconds(1))
 {
@@ -23,6 +25,7 @@ CKestoBaseData &CKestoBaseData::operator=(const CKestoBaseData &other)
     if (this == &other)
         return *this;
     CPPCData::operator=(other);
+    m_readVersion = other.m_readVersion;
     m_downloadDate = other.m_downloadDate;
     m_complianceDuration = other.m_complianceDuration;
     m_firstCompliance = other.m_firstCompliance;
@@ -73,6 +76,19 @@ QString CKestoBaseData::GetNumSoftwareVersion() const
     return m_softwareVersion.startsWith("VER", Qt::CaseInsensitive) ? m_softwareVersion.right(7) : QString();
 }
 
+double CKestoBaseData::GetSoftVersionInDoubleFormat() const
+{
+    constexpr int shortest = 8, kindAt = 5;
+    if (m_softwareVersion.size() < shortest || !QStringLiteral("SCABT").contains(m_softwareVersion[kindAt]))
+        return 0;
+    double version = 0, unit = 10;
+    for (const QChar digit : m_softwareVersion.mid(kindAt + 1, 6)) {
+        version += unit * std::max(digit.digitValue(), 0);
+        unit /= 10;
+    }
+    return m_softwareVersion.startsWith("VER:", Qt::CaseInsensitive) ? version : -version;
+}
+
 CSLDataOxyIndex *CKestoBaseData::CreateOxyIndex()
 {
     m_oxyIndex = std::make_unique<CSLDataOxyIndex>();
@@ -81,7 +97,7 @@ CSLDataOxyIndex *CKestoBaseData::CreateOxyIndex()
 
 void CKestoBaseData::Serialize(Archive &archive)
 {
-    archive.version();
+    const std::int32_t version = archive.version();
     archive &m_downloadDate &m_complianceDuration &m_firstCompliance &m_hourMeterAtFirst &m_deviceType
         &m_serialNumber &m_notes &m_totalSessions &m_softwareVersion &m_hourMeter &m_rawData &m_patientBlock
             &m_origin;
@@ -92,12 +108,14 @@ void CKestoBaseData::Serialize(Archive &archive)
         m_oxyIndex.reset();
         m_sourcePath.clear();
         m_loaded = true;
+        m_readVersion = version;
     }
     if (!hasIndex)
         return;
     if (archive.isLoading()) {
         CreateOxyIndex();
-        m_sourcePath = QFileInfo(archive.fileName()).path();
+        const QString file = archive.fileName();
+        m_sourcePath = file.left(std::max<qsizetype>(file.lastIndexOf('/'), 0));
     }
     m_oxyIndex->Serialize(archive);
 }
@@ -117,6 +135,7 @@ void CKestoBaseData::ClearParsedData()
     m_deviceErrorCounters.clear();
     m_humidifierErrorCounters.clear();
     ClearInfoErrorStacks();
+    m_readVersion = 0;
     m_totalSessions = 0;
     m_softwareVersion.clear();
     m_hourMeter = CMyOleDateTimeSpan();

@@ -70,11 +70,16 @@ public:
     void SetSoftwareVersion(const QString &version) { m_softwareVersion = version; }
     /// The last 7 characters of a version that begins with "VER", else empty.
     QString GetNumSoftwareVersion() const;
+    /// Such as 1.0203; negative for a version that does not begin with "VER:", 0 for another form.
+    double GetSoftVersionInDoubleFormat() const;
     COMPLIANCE_ORIGIN GetComplianceOrigin() const override { return m_origin; }
     void SetComplianceOrigin(COMPLIANCE_ORIGIN origin) override { m_origin = origin; }
 
     // Files
     void Serialize(Archive &archive) override;
+    /// False before a file has been loaded.
+    bool CheckClassVersion() const { return m_readVersion == Archive::classVersion; }
+    virtual bool IsSerializeVersionDeprecated() const { return !CheckClassVersion(); }
     /// The folder of the data file.
     void SetSourcePath(const QString &path) override { m_sourcePath = path; }
     const QString &GetSourcePath() const { return m_sourcePath; }
@@ -272,6 +277,7 @@ private:
     std::unique_ptr<CChannelSpecManager> m_channels;
     COMPLIANCE_ORIGIN m_origin = COMPLIANCE_ORIGIN::None;
     QString m_sourcePath;
+    std::int32_t m_readVersion = 0;
     bool m_loaded = false, m_modified = false, m_hasOximeter = false;
     std::optional<Event> m_selectedEvent;
     int m_pageMiddle = 0;

@@ -23,20 +23,15 @@ public:
     }
 
     qsizetype size() const { return m_bytes.size(); }
-    /// Bytes between the oldest data and the place where the device wraps.
-    qsizetype sizeBeforeWrap() const
-    {
-        return 2 * (static_cast<qsizetype>(m_ring.ringAddress) + m_ring.ringSize - m_ring.writePosition);
-    }
     bool contains(std::uint32_t address) const
     {
         return address >= m_ring.ringAddress && address - m_ring.ringAddress <= m_ring.ringSize;
     }
+    /// The end of the ring is the same place as its start.
     qsizetype positionOf(std::uint32_t address) const
     {
-        return address >= m_ring.writePosition
-                   ? 2 * static_cast<qsizetype>(address - m_ring.writePosition)
-                   : sizeBeforeWrap() + 2 * static_cast<qsizetype>(address - m_ring.ringAddress);
+        return 2 *
+               ((static_cast<qsizetype>(address) + m_ring.ringSize - m_ring.writePosition) % m_ring.ringSize);
     }
     bool hasWordAt(qsizetype position, std::uint16_t word) const
     {
@@ -63,17 +58,15 @@ private:
 int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN origin)
 {
     const LinearRing linear(m_rawData, ring);
-    if (linear.size() == 0 || !linear.contains(ring.newestSession))
+    auto remaining = static_cast<int>(std::min(GetTotalSessionsCount(), 0x7FFFFFFFU));
+    if (linear.size() == 0 || (remaining > 0 && !linear.contains(ring.newestSession)))
         return -1;
 
     const qsizetype recordSize = 2 * static_cast<qsizetype>(ring.recordWords);
-    auto remaining = static_cast<int>(std::min(GetTotalSessionsCount(), 0x7FFFFFFFU));
     int decoded = 0;
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
     while (remaining > 0 && linear.contains(address)) {
-        if (end < linear.sizeBeforeWrap() && address < ring.writePosition)
-            break;
         const qsizetype position = linear.positionOf(address);
         const qsizetype trailer = position + 2 + recordSize;
         if (position >= end || !linear.hasWordAt(position, recordStart) ||
@@ -115,7 +108,9 @@ CKestoBaseSettings *CKestoBaseData::GetSettings(const CMyOleDateTime &date, bool
 
 CKestoBaseSession *CKestoBaseData::GetNotOKSession(int index) const
 {
-    return index < GetNotOKSessionCount() ? m_invalidSessions.at(static_cast<std::size_t>(index)).get()
+    if (index < 0)
+        throw std::invalid_argument("no session at a negative place");
+    return index < GetNotOKSessionCount() ? m_invalidSessions[static_cast<std::size_t>(index)].get()
                                           : nullptr;
 }
 

@@ -103,8 +103,6 @@ bool CKestoBaseSettings::IsContentEqual(const TimeStampedElement &other) const
 
 void CKestoBaseSettings::InitMembers()
 {
-    const DeviceType type = m_deviceType;
-    const QString version = m_softwareVersion, serialNumber = m_serialNumber;
     m_patientReference.clear();
     m_date = m_night = CMyOleDateTime();
     m_pressureUnit = CPAP_PRESSURE_UNIT::CmH2O;
@@ -126,9 +124,6 @@ void CKestoBaseSettings::InitMembers()
     m_feedbackButton = m_settingsButton = m_rampButton = m_onOffButton = false;
     m_humidifierBoard = m_reliableTimeStamp = m_modem = false;
     m_autoOn = m_bluetooth = true;
-    m_deviceType = type;
-    m_softwareVersion = version;
-    m_serialNumber = serialNumber;
 }
 
 bool CKestoBaseSettings::operator==(const CKestoBaseSettings &other) const
@@ -195,10 +190,11 @@ QString CKestoBaseSettings::FormatPEff(double raw) const
 
 QString CKestoBaseSettings::GetLanguageStr() const
 {
-    const auto number = static_cast<std::size_t>(m_language);
+    const auto number = static_cast<std::uint32_t>(m_language);
     if (number < languages.size())
         return text(languages[number]);
-    return m_language <= CPAP_LANGUAGE::Last ? QString::number(number + 1) : QString();
+    return number <= static_cast<std::uint32_t>(CPAP_LANGUAGE::Last) ? QString::number(number + 1)
+                                                                     : QString();
 }
 
 void CKestoBaseSettings::SetHumidifierSetting(std::uint8_t flags, std::uint8_t mode)

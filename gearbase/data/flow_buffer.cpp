@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <optional>
+#include <set>
 
 namespace
 {
@@ -171,16 +172,14 @@ void CKestoFlowHRInterpreter::Append(const QByteArray &area, std::uint32_t start
         found.push_back(std::move(*session));
     }
 
-    const auto known = [this](const CMyOleDateTime &start) {
-        for (int i = 0; i < GetSessionCount(); ++i)
-            if (GetSessionAt(i).GetDateTime() == start)
-                return true;
-        return false;
-    };
+    std::set<CMyOleDateTime> known;
+    for (int i = 0; i < GetSessionCount(); ++i)
+        known.insert(GetSessionAt(i).GetDateTime());
     for (auto session = found.rbegin(); session != found.rend(); ++session) {
         const Bytes content = session->samplesAndHeader;
         const Bytes header = content.last(headerSize);
-        if (!CKestoFlowSessionInterpreter::IsHeaderBufferValid(header) || known(startOf(header)))
+        if (!CKestoFlowSessionInterpreter::IsHeaderBufferValid(header) ||
+            !known.insert(startOf(header)).second)
             continue;
         m_sessions.push_back({m_samples.size(), content.size()});
         m_samples.insert(m_samples.end(), content.begin(), content.end());

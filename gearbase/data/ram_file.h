@@ -5,8 +5,6 @@
 #include <QByteArray>
 #include <QString>
 
-#include <cstdint>
-
 class CKestoBaseData;
 
 /// Reads the image of its memory that a device wrote to its memory card and hands it to a data set as a raw
@@ -24,7 +22,8 @@ public:
         UnknownDevice = 6,
         UnknownHardware = 7,
         WrongSize = 8,
-        InvalidDate = 9
+        InvalidDate = 9,
+        InvalidSerialNumber = 10 ///< empty, or nothing that a folder can be named after
     };
 
     RES_LOADER OpenReadFile(const QString &path);
@@ -36,12 +35,10 @@ public:
     /// None until the header has been read.
     DEVICE_TYPE_HARDWARE GetDeviceTypeHW() const;
     const QString &GetSerialNumber() const { return m_serialNumber; }
-    const QString &path() const { return m_path; }
 
 private:
-    QString m_path;
     QByteArray m_file;
-    std::uint32_t m_headerLength = 0;
+    qsizetype m_headerLength = 0; ///< 0 until the checksum has been found right
     DeviceType m_deviceType = DeviceType::None;
     QString m_serialNumber;
 };

@@ -5,8 +5,8 @@
 #include <QString>
 #include <QUrl>
 
-/// Talks to the data server. Every call waits for its answer, 30 seconds at most: not on the thread of the
-/// user interface. Certificates are always checked.
+/// Talks to the data server. Every call waits for its answer, 30 seconds at most: make and use an object on
+/// one thread, not on that of the user interface. Certificates are always checked.
 class CHTTPWrap
 {
 public:
@@ -22,13 +22,15 @@ public:
     int SendSessionsToServeur(const QString &object, const QByteArray &json);
     static QString uploadObject(const QString &deviceId);
 
-    /// Of the last exchange; 0 when no answer came.
+    /// Of the last exchange; 0 when no complete answer came.
     int statusCode() const { return m_statusCode; }
     /// The body of an answer that was an error.
     const QString &errorAnswer() const { return m_errorAnswer; }
 
 private:
-    QString SendRequest(const QString &object, const QByteArray *json);
+    enum class Verb { Get, Post };
+    QByteArray SendRequest(Verb verb, const QString &object, const QByteArray &json);
+    QNetworkReply *start(Verb verb, const QString &object, const QByteArray &json);
 
     QNetworkAccessManager m_network;
     QString m_userAgent;

@@ -9,7 +9,7 @@ std::int16_t CKestoBaseSession::GetCurveData(unsigned, unsigned) const
 
 void CKestoBaseSession::ResetSession()
 {
-    SetDateTime(CMyOleDateTime());
+    m_start = m_night = CMyOleDateTime();
     m_state = SESSION_STATE::Empty;
     m_number = 0;
     m_globalDuration = m_usageDuration = m_rampDuration = CMyOleDateTimeSpan();
