@@ -3,6 +3,9 @@
 #include "common/foundation/archive.h"
 
 #include <cstdint>
+#include <span>
+
+class XMLPatientFile;
 
 /// Thresholds of the oximetry analysis; the program's own stand in section "Dovozeraro" of the profile.
 class OxyAnalyzeParameters
@@ -88,10 +91,16 @@ public:
     void CheckValuesBounds();
 
     /// Seven of the values live in the companion file; companionSaved() tells whether they got there.
-    void Serialize(Archive &archive);
+    /// Loading uses `companion` when the caller has read it already.
+    void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
     bool companionSaved() const { return m_companionSaved; }
+    void readCompanion(const XMLPatientFile &companion);
 
 private:
+    struct Value;
+    static std::span<const Value> values();
+    bool saveCompanion(const QString &path) const;
+
     std::uint32_t m_allEvents = 1, m_withoutCentralHypopnoeas = 0, m_withoutCentralApnoeas = 0,
                   m_excludeRamp = 0;
     std::uint32_t m_hours = 4, m_pressurePercent = 90, m_leakPercent = 90, m_ahiLow = 10, m_ahiHigh = 20;

@@ -10,6 +10,9 @@ class XMLDocument;
 class XMLElement;
 } // namespace tinyxml2
 
+/// Renames a damaged file by appending `suffix`, and a number when that name is taken.
+bool setAside(const QString &path, const QString &suffix);
+
 /// The readable companion beside a patient file: thresholds, parts of the notes and the nights with oximetry.
 /// Several classes write it in turn: never hold two documents of one file.
 class XMLPatientFile
@@ -57,5 +60,4 @@ private:
     void setParameter(const char *name, int value);
 
     std::unique_ptr<tinyxml2::XMLDocument> m_document;
-    QString m_path;
 };

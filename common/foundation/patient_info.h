@@ -5,6 +5,8 @@
 
 #include <QString>
 
+class XMLPatientFile;
+
 enum class Sex : std::int32_t { NotGiven = 0, Male = 1, Female = 2 };
 
 struct PostalAddress {
@@ -44,11 +46,16 @@ public:
 
     /// Conclusion and analyst's notes live in the companion file. When they could not be stored there,
     /// the archive keeps the whole text and companionSaved() is false.
-    void Serialize(Archive &archive);
+    /// Loading uses `companion` when the caller has read it already.
+    void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
     bool companionSaved() const { return m_companionSaved; }
+    /// Adds conclusion and analyst's notes to the others, unless they are there.
+    void readCompanion(const XMLPatientFile &companion);
 
 private:
     QString notesPart(std::size_t part) const;
+    /// Answers what is left for the archive.
+    QString storeCompanionNotes(const QString &path);
 
     bool m_companionSaved = true;
 };

@@ -80,6 +80,9 @@ public:
     void ExportPDFNotes(CPDFDocument &document, const QString &font, double &y) const;
 
 private:
+    /// The identifier that names the patient's files: a deleted patient's keep theirs.
+    QString fileIdentifier() const;
+
     QString m_puid;
     QString m_root;
     std::int32_t m_deviceSet = -1; ///< 1 set, 0 none, -1 never set

@@ -1,0 +1,192 @@
+#include "common/foundation/patient_record.h"
+
+#include "common/foundation/encoded_file.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/patient_companion.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/shared_names.h"
+#include "common/foundation/stored_file.h"
+#include "common/foundation/texts.h"
+
+#include <QDir>
+
+#include <algorithm>
+
+CSLDataPatient::CSLDataPatient(const QString &identifier, const QString &patientRoot)
+    : m_puid(identifier), m_root(patientRoot)
+{
+    while (m_root.endsWith('/'))
+        m_root.chop(1);
+    if (!patientRoot.isEmpty())
+        m_root += '/';
+}
+
+QString CSLDataPatient::folder() const
+{
+    return safeChild(m_root, m_puid + g_PatientFolderSuffix).value_or(QString());
+}
+
+QString CSLDataPatient::fileIdentifier() const
+{
+    return m_puid.startsWith(g_DeletedPatientPrefix) ? m_puid.mid(g_DeletedPatientPrefix.size()) : m_puid;
+}
+
+QString CSLDataPatient::patientFile() const
+{
+    return safeChild(folder(), fileIdentifier() + g_ExtPatientFile).value_or(QString());
+}
+
+int CSLDataPatient::Load(bool silent)
+{
+    const QString path = patientFile();
+    m_unreadable = false;
+    try {
+        Archive archive = CEncodedFile(path).read();
+        Serialize(archive);
+        return 0;
+    } catch (const FileError &error) {
+        if (error.cause == FileError::Cause::Missing)
+            return -1;
+    } catch (const ArchiveError &) {
+    }
+    m_unreadable = true;
+    // The companion may be sound: saving, once the damaged file is set aside, must not blank it.
+    XMLPatientFile companion;
+    if (companion.Load(XMLPatientFile::pathFor(path))) {
+        info.readCompanion(companion);
+        m_thresholds.readCompanion(companion);
+    }
+    if (!silent)
+        Notifier::current().tell(formatText(Txt::UnableToOpenFile, path));
+    return -1;
+}
+
+int CSLDataPatient::Save(bool showError)
+{
+    const auto failed = [&](const QString &path) {
+        if (showError)
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+        return -1;
+    };
+    const QString path = patientFile();
+    if (path.isEmpty())
+        return failed(m_puid);
+    if (m_unreadable || !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
+        return failed(path);
+    Archive archive = Archive::writing(path);
+    Serialize(archive);
+    try {
+        CEncodedFile(path).write(archive);
+    } catch (const FileError &) {
+        return failed(path);
+    }
+    if (!info.companionSaved() || !m_thresholds.companionSaved())
+        return failed(XMLPatientFile::pathFor(path));
+    return 0;
+}
+
+void CSLDataPatient::Serialize(Archive &archive)
+{
+    archive.version();
+    QString storedIdentifier = m_puid; // the record keeps the one it was made with
+    archive &storedIdentifier;
+    // Identity and thresholds are read from one companion: parsed once, not twice.
+    XMLPatientFile file;
+    const bool isRead = archive.isLoading() && file.Load(XMLPatientFile::pathFor(archive.fileName()));
+    const XMLPatientFile *companion = isRead ? &file : nullptr;
+    info.Serialize(archive, companion);
+    archive &m_deviceSet &m_deviceDate &m_deviceType &m_deviceSerialNumber;
+    for (CSLDataPhysician &physician : physicians)
+        physician.Serialize(archive);
+    insurance.Serialize(archive);
+    archive &m_downloads;
+    m_thresholds.Serialize(archive, companion);
+    param.Serialize(archive);
+}
+
+bool CSLDataPatient::setAsideDamagedFile()
+{
+    const QString path = patientFile();
+    if (m_unreadable && QFileInfo::exists(path))
+        m_unreadable = !setAside(path, ".damaged");
+    else
+        m_unreadable = false;
+    return !m_unreadable;
+}
+
+bool CSLDataPatient::MarkAsDeleted()
+{
+    const auto target = safeChild(m_root, g_DeletedPatientPrefix + m_puid + g_PatientFolderSuffix);
+    // Renaming could replace an empty folder without a word.
+    return target && QFileInfo(folder()).isDir() && !QFileInfo::exists(*target) &&
+           QDir().rename(folder(), *target);
+}
+
+QString CSLDataPatient::GetPatientPhotoFileName() const
+{
+    if (folder().isEmpty())
+        return {};
+    // Name filters ignore case.
+    const QFileInfoList photos =
+        QDir(folder()).entryInfoList({"*.jpg", "*.gif", "*.bmp"}, QDir::Files, QDir::Name);
+    const auto own = std::ranges::find(photos, fileIdentifier(), &QFileInfo::completeBaseName);
+    if (own != photos.end())
+        return own->filePath();
+    return photos.isEmpty() ? QString() : photos.front().filePath();
+}
+
+int CSLDataPatient::SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save)
+{
+    m_deviceSet = type == DeviceType::None ? 0 : 1;
+    m_deviceType = type;
+    m_deviceSerialNumber = serialNumber;
+    m_deviceDate = CMyOleDateTime::GetTickCount();
+    return save ? Save(true) : 0;
+}
+
+int CSLDataPatient::GetCurrentDevice(DeviceType &type, QString &serialNumber) const
+{
+    const bool isSet = m_deviceSet == 1;
+    type = isSet ? m_deviceType : DeviceType::None;
+    serialNumber = isSet ? m_deviceSerialNumber : QString();
+    return isSet ? 0 : -1;
+}
+
+bool CSLDataPatient::CheckIfNewCompliance(const CSLDataObservance &candidate, QString &label) const
+{
+    label.clear();
+    // A download read again with its recordings is new beside a stored one that lacks them.
+    const auto stored = std::ranges::find_if(m_downloads, [&](const CSLDataObservance &download) {
+        return download == candidate && (download.hasOximetry || !candidate.hasOximetry);
+    });
+    if (stored == m_downloads.end())
+        return true;
+    label = stored->label;
+    return false;
+}
+
+int CSLDataPatient::FindDownload(const CSLDataObservance &candidate) const
+{
+    return std::ranges::find(m_downloads, candidate) == m_downloads.end() ? -1 : 0;
+}
+
+void CSLDataPatient::AddTechNotes(const QString &text)
+{
+    info.techNotes += info.techNotes.isEmpty() ? text : "\r\n" + text;
+}
+
+void CSLDataPatient::Get_Physician_Pratician(QString &physician, QString &practitioner) const
+{
+    const auto is = [](auto... specialities) {
+        return [=](const CSLDataPhysician &candidate) {
+            return ((candidate.Speciality == specialities) || ...);
+        };
+    };
+    const auto specialist =
+        std::ranges::find_if(physicians, is(Speciality::Pneumologist, Speciality::SleepSpecialist));
+    if (specialist != physicians.end())
+        physician = specialist->GetPhysicianTitleAndNameStr();
+    const auto generalist = std::ranges::find_if(physicians, is(Speciality::GeneralPractitioner));
+    if (generalist != physicians.end())
+        practitioner = generalist->GetPhysicianTitleAndNameStr();
+}
