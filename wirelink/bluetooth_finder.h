@@ -27,7 +27,8 @@ public:
     const std::vector<BluetoothDevice> &devices() const { return m_devices; }
 
     /// Pairs with the device, where the user confirms the number on both sides, and finds its channel.
-    /// Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before silently.
+    /// Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before
+    /// silently.
     void prepare(const BluetoothDevice &device);
     void cancelPreparing();
 

@@ -215,8 +215,8 @@ private:
     bool m_ignoresWeakBluetooth = false;
 
     QByteArray m_command;
-    QByteArray m_answer; ///< with its carriage return
-    qsizetype m_received = 0;    ///< without it
+    QByteArray m_answer;      ///< with its carriage return
+    qsizetype m_received = 0; ///< without it
     int m_lastTimeOut = 0;
     Txt m_message{};
 };

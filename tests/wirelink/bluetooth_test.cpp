@@ -1,0 +1,104 @@
+#include "common/foundation/profile_file.h"
+#include "wirelink/bluetooth_finder.h"
+#include "wirelink/bluetooth_link.h"
+#include "wirelink/protocol_error.h"
+
+#include <QSignalSpy>
+#include <gtest/gtest.h>
+
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace
+{
+
+/// The far end of a connection is a socket of this process; `reachable` connections succeed.
+struct Air {
+    int reachable = 0;
+    int farEnd = -1;
+    std::vector<std::uint64_t> forgotten{};
+
+    ~Air() { hangUp(); }
+    void hangUp()
+    {
+        if (farEnd >= 0)
+            ::close(std::exchange(farEnd, -1));
+    }
+};
+
+class LinkThroughAir : public CBTLink
+{
+public:
+    explicit LinkThroughAir(Air &air, std::stop_token stop = {})
+        : CBTLink({0x112233445566, "CORVANE-1", 1}, stop,
+                  [&air](std::uint64_t address) { air.forgotten.push_back(address); }),
+          m_air(air)
+    {
+    }
+
+private:
+    int connectOnce(Time) override
+    {
+        int ends[2];
+        if (m_air.reachable-- <= 0 ||
+            ::socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0, ends) != 0) {
+            errno = ECONNABORTED;
+            return -1;
+        }
+        m_air.hangUp();
+        m_air.farEnd = ends[0];
+        return ends[1];
+    }
+
+    Air &m_air;
+};
+
+TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
+{
+    Air air{.reachable = 2};
+    LinkThroughAir link(air);
+    link.Open();
+    link.SendFrame("@Z", 100);
+    char sent[8] = "";
+    EXPECT_EQ(::read(air.farEnd, sent, sizeof sent), 4);
+
+    air.hangUp();
+    QByteArray answer;
+    EXPECT_THROW(link.Read(answer, 1, 100), CSerialLinkException);
+    link.SendFrame("@g", 100);
+    EXPECT_EQ(::read(air.farEnd, sent, sizeof sent), 4);
+    EXPECT_EQ(QByteArray(sent, 4), "@g\r\xA7");
+
+    air.hangUp();
+    try {
+        link.SendFrame("@g", 100);
+        ADD_FAILURE() << "sent to nobody";
+    } catch (const CSerialLinkException &error) {
+        EXPECT_EQ(error.code, LinkError::ConnectingFailed);
+    }
+}
+
+TEST(BluetoothLink, KeepsOnlyFavouritesPaired)
+{
+    Air air;
+    for (const char *favourites : {"<1><18838586676582>", "<1>"}) {
+        LinkThroughAir link(air);
+        EXPECT_TRUE(link.SetParameter("btfavdevices", favourites));
+        QString address;
+        EXPECT_TRUE(link.GetParameter("btfmtdeviceaddr", address));
+        EXPECT_EQ(address, "<18838586676582>");
+    }
+    EXPECT_EQ(air.forgotten, std::vector<std::uint64_t>{0x112233445566});
+}
+
+TEST(BluetoothFinder, KnowsTheDevicesByTheBeginningOfTheirName)
+{
+    EXPECT_TRUE(CBTFindThread::isKnownName("CORVANE-1234"));
+    EXPECT_FALSE(CBTFindThread::isKnownName("XYZ-corvane"));
+    EXPECT_FALSE(CBTFindThread::isKnownName(""));
+    appProfile().setText("CONNECTION", "DeviceName", "XYZ");
+    EXPECT_TRUE(CBTFindThread::isKnownName("xyz-corvane"));
+    appProfile().removeSection("CONNECTION");
+}
+
+} // namespace

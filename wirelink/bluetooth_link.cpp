@@ -1,0 +1,141 @@
+#include "wirelink/bluetooth_link.h"
+
+#include "common/foundation/clock.h"
+#include "wirelink/protocol_error.h"
+
+#include <algorithm>
+#include <array>
+#include <cerrno>
+#include <utility>
+
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+using std::chrono::steady_clock;
+
+namespace
+{
+
+constexpr auto connectingTime = 60s;
+constexpr auto reconnectingTime = 10s;
+
+constexpr int serialPortProtocol = 3;
+
+/// The system's address of a channel on a device.
+struct ChannelAddress {
+    sa_family_t family = AF_BLUETOOTH;
+    std::array<std::uint8_t, 6> device{}; ///< least significant byte first
+    std::uint8_t channel = 0;
+    std::uint8_t padding = 0;
+};
+static_assert(sizeof(ChannelAddress) == 10);
+
+/// The device may only be out of reach for the moment.
+bool isWorthRepeating(int error)
+{
+    constexpr int errors[] = {ENETUNREACH, EHOSTUNREACH, EHOSTDOWN, ETIMEDOUT, ECONNREFUSED};
+    return std::ranges::find(errors, error) != std::end(errors);
+}
+
+} // namespace
+
+CBTLink::CBTLink(const BluetoothDevice &device, std::stop_token stop, RemovePairing removePairing)
+    : CSerialLink(BT, {.missing = LinkError::ConnectingFailed,
+                       .refused = LinkError::ConnectingFailed,
+                       .readTimeOut = LinkError::ReceivingFailed,
+                       .writeTimeOut = LinkError::SendingFailed,
+                       .readFailure = LinkError::ReceivingFailed,
+                       .writeFailure = LinkError::SendingFailed}),
+      m_device(device), m_stop(std::move(stop)), m_removePairing(std::move(removePairing))
+{
+}
+
+CBTLink::~CBTLink()
+{
+    Close();
+    if (!m_favourites.contains(addressText()))
+        m_removePairing(m_device.address);
+}
+
+void CBTLink::Open()
+{
+    connectUntil(steady_clock::now() + connectingTime);
+}
+
+void CBTLink::connectUntil(Time deadline)
+{
+    Close();
+    while (true) {
+        m_descriptor = connectOnce(deadline);
+        if (isOpen())
+            return;
+        if (!isWorthRepeating(errno) || stopped() || steady_clock::now() >= deadline)
+            throw CSerialLinkException(LinkError::ConnectingFailed);
+        Clock::sleep(100ms);
+    }
+}
+
+int CBTLink::connectOnce(Time deadline)
+{
+    const int descriptor =
+        ::socket(AF_BLUETOOTH, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, serialPortProtocol);
+    if (descriptor < 0)
+        return -1;
+
+    ChannelAddress address;
+    address.channel = m_device.channel;
+    for (std::size_t i = 0; i < address.device.size(); ++i)
+        address.device[i] = static_cast<std::uint8_t>(m_device.address >> (8 * i));
+
+    int error = 0;
+    if (::connect(descriptor, reinterpret_cast<const sockaddr *>(&address), sizeof address) != 0)
+        error = errno;
+    while (error == EINPROGRESS) {
+        pollfd line{descriptor, POLLOUT, 0};
+        socklen_t size = sizeof error;
+        if (::poll(&line, 1, 100) > 0)
+            ::getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
+        else if (stopped() || steady_clock::now() >= deadline)
+            error = ETIMEDOUT;
+    }
+    if (error == 0)
+        return descriptor;
+    ::close(descriptor);
+    errno = error;
+    return -1;
+}
+
+bool CBTLink::isConnected() const
+{
+    pollfd line{m_descriptor, POLLRDHUP, 0};
+    return isOpen() && ::poll(&line, 1, 0) == 0;
+}
+
+void CBTLink::SendFrame(QByteArrayView command, int ms)
+{
+    if (!isConnected())
+        connectUntil(steady_clock::now() + reconnectingTime);
+    CSerialLink::SendFrame(command, ms);
+}
+
+QString CBTLink::addressText() const
+{
+    return QStringLiteral("<%1>").arg(m_device.address);
+}
+
+bool CBTLink::SetParameter(const QString &name, const QString &value)
+{
+    if (name.compare("BTFavDevices", Qt::CaseInsensitive) != 0)
+        return false;
+    m_favourites = value;
+    return true;
+}
+
+bool CBTLink::GetParameter(const QString &name, QString &value)
+{
+    const bool isKnown = name.compare("BTFmtDeviceAddr", Qt::CaseInsensitive) == 0;
+    value = isKnown ? addressText() : QString();
+    return isKnown;
+}
