@@ -228,7 +228,7 @@ QByteArray DeviceCommands::defaultSettings() const
     };
     if (memory.isBilevel())
         return configurationBlock(s, true) + flowRules.first(4) + rules({10, 12, 13, 3, 4, 2}) +
-               bytes({0, 0, 40, 200, 30, 250, 6, 2, 6});
+               bytes({40, 200, 30, 250, 0, 2, 6, 1, 5});
     return bytes({s.pressure, s.maskLeak, s.minimum, s.maximum, s.ramp, s.longestRamp, s.flags, 2}) +
            flowRules.first(8) + bytes({20}) + rules({0, 8, 9, 10, 5, 2, 3, 1, 7, 12, 13, 11, 6, 4}) +
            bytes({40, 200, s.modeMemory, s.mode}) + titrationRules.first(2) + bytes({s.apnoeaMaximum}) +
@@ -506,8 +506,8 @@ void DeviceCommands::addCalibration()
     // Motor: bytes 0 to 28 are written as they are read, then follow the supply current and the speed of
     // change.
     QByteArray &motor = m_values['}'];
-    motor = bytes({80, 60, 30, 10, 10, 10, 20, 0, 10, 10, 200, 0, 10, 10, 200, 0, 10, 10, 200, 0}) +
-            bytes({1, 244, 21, 73, 1, 44, 10, 5, 5, 11, 184, 0, 20});
+    motor = bytes({70, 165, 20, 15, 3, 5, 4, 1, 50, 15, 83, 83, 10, 40, 40, 40, 6, 20, 95, 20}) +
+            bytes({2000 >> 8, 2000, 513 >> 8, 513, 3450 >> 8, 3450, 100, 30, 30, 375 >> 8, 375, 0, 10});
     m_answers['}'] = [this](const QByteArray &) { return "@}" + m_values['}']; };
     m_answers['{'] = [this](const QByteArray &parameters) {
         const QByteArray written = QByteArray::fromHex(parameters);
