@@ -3,7 +3,6 @@
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/protocol_error.h"
 
-#include <QSignalSpy>
 #include <gtest/gtest.h>
 
 #include <sys/socket.h>

@@ -115,7 +115,7 @@ TEST_F(LinkWorker, ReturnsFromEveryCallInAnyOrder)
             for (int i = 0; i < 12; ++i) {
                 switch (own() % 7) {
                 case 0:
-                    worker.CreateDeviceThread();
+                    worker.CreateDeviceThread({}, [&] { return own() % 5 != 0; });
                     break;
                 case 1:
                     worker.Start();

@@ -1,4 +1,4 @@
-#include "common/foundation/clock.h"
+#include "common/foundation/date_time.h"
 #include "common/foundation/profile_file.h"
 #include "tests/support/simulated_device.h"
 #include "wirelink/protocol.h"
