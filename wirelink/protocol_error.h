@@ -71,7 +71,7 @@ public:
     }
 
     const ProtocolError error;
-    Txt message() const { return m_message; }
+    Txt message() const override { return m_message; }
 
 private:
     Txt m_message;

@@ -21,7 +21,7 @@ public:
 
     const int code;
     /// What the user reads; Txt{} for an unknown number.
-    Txt message() const;
+    virtual Txt message() const;
 };
 
 /// The open line to a device, one descriptor whatever the kind of port.
