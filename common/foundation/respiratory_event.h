@@ -22,7 +22,7 @@ struct CFloatStatPres {
     void AddValue(float value);
 };
 
-enum class EventType : std::uint8_t { Ama = 2, Other = 3, Default = 4 };
+enum class EventType : std::uint8_t { Respiratory = 1, Ama = 2, Other = 3, Default = 4 };
 enum class EventClass : std::uint8_t {
     None = 0,
     Apnoea = 1,
@@ -36,7 +36,14 @@ enum class EventClass : std::uint8_t {
     Asynchrony = 12,
     OpenMouth = 21
 };
-enum class EventSubClass : std::uint8_t { None = 0, Obstructive = 3, Central = 4, Mixed = 5, All = 7 };
+enum class EventSubClass : std::uint8_t {
+    None = 0,
+    Obstructive = 3,
+    Central = 4,
+    Mixed = 5,
+    MaskOff = 6,
+    All = 7
+};
 enum class EventOrigin : std::int32_t { Manual = 0, Pc = 1, Device = 2, Algorithm = 3 };
 enum class BodyPosition : std::uint8_t {
     Back = 1,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <cstdint>
 
 /// One breath found in a signal; positions and lengths in samples.
@@ -20,6 +21,12 @@ struct RespiratoryFlowCycle {
     float startTime() const { return seconds(start); }
     float duration() const { return seconds(length); }
     float endTime() const { return seconds(start + length); }
+
+    /// Breaths a minute as the rate channel holds them: 255 are 50.
+    std::int32_t rateCode() const
+    {
+        return length > 0 && rate > 0 ? static_cast<std::int32_t>(std::lround(60.0F / duration() * 5.1F)) : 0;
+    }
 
     float seconds(std::int32_t samples) const
     {

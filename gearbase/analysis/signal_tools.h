@@ -47,8 +47,8 @@ public:
     /// Stretches without a marked breath. `output` is as long as the signal.
     void ApneaDet(std::span<const std::int32_t> breathMarks, std::span<std::int32_t> output,
                   int minimumSeconds, EVENT_DATA &found) const;
-    /// Runs of breaths whose amplitude lies `decreasePercent` below that of the breaths before.
-    /// A run that holds an apnoea of `apnoeaSeconds` is none.
+    /// Runs of breaths whose amplitude lies `decreasePercent` below that of the breaths before, for two
+    /// minutes at most. A run that holds an apnoea of `apnoeaSeconds` is none.
     void HypopneaDet(std::span<const std::int32_t> breathMarks, std::span<std::int32_t> output,
                      int minimumSeconds, int decreasePercent, int apnoeaSeconds, EVENT_DATA &found) const;
     /// The breaths on a belt.
@@ -57,7 +57,7 @@ public:
     /// The breaths on the flow, and for every sample the respiratory rate x 5.1.
     void FlowRate(int inspirationSensitivity, int expirationSensitivity,
                   std::vector<RespiratoryFlowCycle> &cycles, std::span<std::int32_t> rates) const;
-    /// Falls of the oxygen saturation; answers their number.
+    /// Falls of the oxygen saturation, in a signal without missing samples; answers their number.
     int PTTArousal(AROUSAL_DATA &data) const;
 
 private:

@@ -204,6 +204,12 @@ public:
     void BuildRespiratoryRateSignal(int channelIndex);
     void ClassifyAPN();
     bool DESatDetector(bool force, int threshold);
+    using Period = std::pair<CMyOleDateTime, CMyOleDateTime>;
+    void GetSessionRamps(std::vector<Period> &out) const;
+    /// False when the periods at most touch.
+    static bool GetPeriodsIntersection(const Period &a, const Period &b, Period &out);
+    /// Takes the ramps from the sessions in place of those found in the recording.
+    void RampDetector();
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.
@@ -229,8 +235,10 @@ public:
     void ClearSelectedEvent() { m_selectedEvent.reset(); }
     void DeleteSelectedEvent();
     void DeleteAllEvent(const Event &pattern);
+    /// Empty without a source path or a recording.
     QString GetManualEventPathFileName() const;
-    bool SaveEvtsToDisk() const;
+    /// False when the file could not be written; the user has been told.
+    bool SaveEvtsToDisk();
     void ReadEvtsFromDisk();
     void ExportVUREvents() const;
 
@@ -262,7 +270,15 @@ protected:
     void ParseIn01();
     void FilterEventOverLap();
     void removeEvents(const std::function<bool(const Event &)> &condition);
+    void addEvents(std::vector<Event> events);
+    /// Everything found in the signals of the one before; the excluded zones stay.
+    void forgetRecording();
+    void addRamp(float start, float duration, EventOrigin origin);
     ChannelSpec *channel(const QString &code);
+    /// The number of the firmware; of that model alone.
+    std::optional<int> firmwareOf2700() const;
+    /// What events shown on that channel hold.
+    std::uint8_t displayChannel(const QString &code) const;
 
     DeviceType m_deviceType = DeviceType::None;
     std::vector<RespiratoryFlowCycle> m_flowCycles; ///< with their rate
@@ -274,6 +290,14 @@ protected:
     bool m_signalsReady = false;
 
 private:
+    void sortEvents();
+    void classifyApnoea(Event &apnoea, std::size_t &next, const std::vector<std::int32_t> &commands,
+                        const std::vector<std::int32_t> &mask) const;
+    QString nightFileName() const;
+    bool startsWithNight() const;
+    void takeStoredEvent(const Event &event);
+    void ZICleaning();
+
     std::unique_ptr<CChannelSpecManager> m_channels;
     COMPLIANCE_ORIGIN m_origin = COMPLIANCE_ORIGIN::None;
     QString m_sourcePath;
@@ -283,6 +307,7 @@ private:
     int m_pageMiddle = 0;
     int m_lastDesaturationThreshold = -1, m_lastZoneThreshold = -1;
     bool m_desaturationsDetected = false; ///< for the events now in the list
+    QString m_damagedEventsFile;          ///< set aside before it is written again
     CMyOleDateTime m_downloadDate;
     QString m_serialNumber, m_notes, m_softwareVersion;
     DateFilteredArray<CKestoBaseSettings> m_settings;

@@ -13,6 +13,8 @@
 #include <memory>
 #include <vector>
 
+struct EVENT_DATA;
+
 /// Everything that one download of an auto-CPAP or bilevel device produced, with the settings in force, the
 /// flow recordings and what the device said of its accessories.
 class CKestoAutoData : public CKestoBaseData
@@ -82,7 +84,8 @@ public:
     void ParsePosition();
     void SortEventOnPosition();
     void PrepareOxyReport() override;
-    double ProcessSpontaneaousCycles() const; ///< share of spontaneous breaths
+    double ProcessSpontaneaousCycles() const; ///< share of spontaneous breaths; -1 without a breath
+    void BuildRespiratoryRateFromFlowSignal(const AlgoAdvParameters &parameters);
     /// Makes the report calculator of the device families; set once by whoever has it.
     using CalculatorFactory = std::function<std::shared_ptr<CKestoOxyReportSrcCalculator>(CKestoAutoData &)>;
     static void setCalculatorFactory(CalculatorFactory factory);
@@ -90,6 +93,9 @@ public:
     // Recordings: automatic detection
     /// Asks first. False when it was refused or the signals are not ready.
     bool DoAutoAnalysis(const AlgoAdvParameters &parameters);
+    void RUNIFLDetector(const AlgoAdvParameters &parameters);
+    /// Writes how the latest analysis told obstructive from central apnoeas.
+    bool SaveDebugdata(const QString &suffix) const;
 
 protected:
     void GetSettingsDatesArray(std::vector<CMyOleDateTime> &dates, bool &oldestIsSessionStart) const override;
@@ -112,6 +118,10 @@ private:
     void FlowHYPDetector(const AlgoAdvParameters &parameters);
     void ClassifyAPNvsTHO_ABD();
     void ClassifyHYPvsRFL_LID_THO_ABD();
+    /// Whether a belt shows breathing during the event; `next` is the cycle at which to go on searching.
+    bool SearchCycleDuringEventOnTHO_ABD(const std::vector<RespiratoryFlowCycle> &cycles, const Event &event,
+                                         std::size_t &next);
+    void addDetected(const EVENT_DATA &found, EventClass eventClass, EventSubClass subClass);
 
     QString m_inventoryNumber;
     CKestoAutoSettings m_currentSettings, m_defaultSettings;
@@ -119,4 +129,5 @@ private:
     QByteArray m_statistics;
     AccessoryConfig m_accessory;
     std::vector<CMyOleDateTime> m_lastFlowDates;
+    std::vector<QString> m_classificationLog;
 };
