@@ -28,6 +28,7 @@ void writeWholeFile(const QString &path, QByteArrayView bytes)
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly))
         throw FileError(path, FileError::Cause::Denied, file.errorString());
-    if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.commit())
+    // A short content is still in the buffer, and commit() overlooks what goes wrong when that is written.
+    if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() || !file.commit())
         throw FileError(path, FileError::Cause::Other, file.errorString());
 }

@@ -1,0 +1,322 @@
+#include "app/shell/download_filing.h"
+
+#include "app/shell/device_data_file.h"
+#include "app/shell/patient_document.h"
+#include "common/foundation/clock.h"
+#include "common/foundation/file_tools.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/patient_record.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/shared_names.h"
+#include "gearbase/data/card_import.h"
+#include "gearbase/data/device_data.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <utility>
+
+namespace
+{
+
+/// Names in the patient block of a device: two bytes a character, high byte first, up to a zero.
+QString textOfBlock(const QByteArray &block, qsizetype offset, qsizetype characters)
+{
+    QString text;
+    for (qsizetype at = offset; at < offset + 2 * characters; at += 2) {
+        const QChar character(static_cast<uchar>(block[at + 1]), static_cast<uchar>(block[at]));
+        if (character.isNull())
+            break;
+        text += character;
+    }
+    return text;
+}
+
+NewPatient patientOfDevice(const CKestoBaseData &download)
+{
+    constexpr qsizetype blockSize = 512;
+    QByteArray block;
+    download.GetInfosPat(block);
+    NewPatient patient;
+    if (block.size() == blockSize) {
+        patient.lastName = textOfBlock(block, 0, 30);
+        patient.firstName = textOfBlock(block, 60, 20);
+    }
+    return patient;
+}
+
+/// One download on its way to its patient. Each step writes only what the steps before have made sure of.
+class Filing
+{
+public:
+    Filing(CKVOMainDoc &document, CKestoBaseData &download, FilingQuestions &questions)
+        : m_document(document), m_download(download), m_questions(questions),
+          m_registry(document.patientRoot()), m_serialNumber(download.GetSerialNumber())
+    {
+    }
+
+    FilingResult run();
+
+private:
+    using Result = std::optional<FilingResult>; ///< set when the filing ends here
+
+    Result loadRegistry();
+    Result findPatient();
+    Result choosePatient();
+    Result enterNewPatient();
+    bool isUsable(const QString &puid);
+    Result createPatient(const NewPatient &entered);
+    Result openPatient();
+    bool fileRecordings();
+    FilingResult fileData();
+    void moveDevice();
+
+    QString cardArchive() const;
+    FilingResult failed(const QString &cause) const;
+    FilingResult accessDenied(const QString &path) const
+    {
+        return failed(formatText(Txt::AccessToFileIsDenied, path));
+    }
+
+    CKVOMainDoc &m_document;
+    CKestoBaseData &m_download;
+    FilingQuestions &m_questions;
+    CPUIDFinder m_registry;
+    const QString m_serialNumber;
+    std::optional<CPUIDIdentity> m_holder; ///< of the device until now
+    CPUIDIdentity m_identity;              ///< of the patient to whom the download belongs
+    std::shared_ptr<CSLDataPatient> m_patient;
+};
+
+FilingResult Filing::run()
+{
+    if (const Result end = loadRegistry())
+        return *end;
+    if (const Result end = findPatient())
+        return *end;
+    if (const Result end = openPatient())
+        return *end;
+    if (m_document.ReloadDownloads(m_questions.progress()) == -1)
+        return FilingResult::Cancelled;
+    const bool isComplete = cardArchive().isEmpty() || fileRecordings();
+    const FilingResult result = fileData();
+    if (result == FilingResult::Failed)
+        return result;
+    moveDevice();
+    return isComplete ? result : FilingResult::FiledInPart;
+}
+
+// To whom it belongs
+
+Filing::Result Filing::loadRegistry()
+{
+    const Progress progress = m_questions.progress();
+    if (m_registry.Load(progress) == 0 || !m_registry.identities().empty())
+        return std::nullopt;
+    return progress.stop.stop_requested() ? FilingResult::Cancelled : accessDenied(m_registry.listFile());
+}
+
+Filing::Result Filing::findPatient()
+{
+    m_holder = m_registry.FindBySerialNumber(m_serialNumber);
+    if (!m_holder || !m_questions.belongsToHolder(*m_holder))
+        return choosePatient();
+    m_identity = *m_holder;
+    return std::nullopt;
+}
+
+Filing::Result Filing::choosePatient()
+{
+    while (m_identity.puid.isEmpty()) {
+        const auto [choice, puid] = m_questions.choosePatient(m_registry.identities());
+        if (choice == FilingQuestions::Choice::Cancel)
+            return FilingResult::Cancelled;
+        if (choice == FilingQuestions::Choice::ExistingPatient)
+            m_identity = m_registry.FindByPUID(puid).value_or(CPUIDIdentity());
+        else if (const Result end = enterNewPatient())
+            return end;
+    }
+    return std::nullopt;
+}
+
+/// Leaves the identity empty when the user goes back to the choice.
+Filing::Result Filing::enterNewPatient()
+{
+    if (!m_registry.CanWriteListFile(false))
+        return accessDenied(m_registry.listFile());
+    const std::optional<QString> proposal = m_registry.GetNewPUID();
+    if (!proposal)
+        return accessDenied(m_document.patientRoot());
+    NewPatient patient = patientOfDevice(m_download);
+    do {
+        patient.puid = *proposal;
+        if (!m_questions.enterNewPatient(patient))
+            return std::nullopt;
+        patient.puid = patient.puid.trimmed();
+    } while (!isUsable(patient.puid));
+    return createPatient(patient);
+}
+
+bool Filing::isUsable(const QString &puid)
+{
+    const auto refuse = [&](Txt reason, const QString &more = {}) {
+        m_questions.tell(text(reason), more, "error");
+        return false;
+    };
+    if (puid.isEmpty())
+        return refuse(Txt::PUIDFieldCannotBeEmpty);
+    if (!CPUIDFinder::IsValidFolderName(puid))
+        return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, text(Txt::ForbiddenInFileNames));
+    if (m_registry.IsTaken(puid))
+        return refuse(Txt::NumberAlreadyExists);
+    return true;
+}
+
+/// Without a device: he gets it with the download.
+Filing::Result Filing::createPatient(const NewPatient &entered)
+{
+    CSLDataPatient patient(entered.puid, m_document.patientRoot());
+    patient.SetupAPFromIniFile();
+    patient.info.lastName = entered.lastName;
+    patient.info.maidenName = entered.maidenName;
+    patient.info.middleName = entered.middleName;
+    patient.info.firstName = entered.firstName;
+    m_identity = CPUIDIdentity::of(patient);
+    if (m_registry.AddIdentity(m_identity) == -2)
+        return failed(text(Txt::PatientsNumberLimitReached));
+    if (patient.Save(false) != 0) {
+        // The identifier was free, so the folder holds nothing but the beginnings of this patient.
+        CToolsFiles::EmptyDirectory(patient.folder());
+        QDir().rmdir(patient.folder());
+        return accessDenied(patient.patientFile());
+    }
+    m_registry.Save(); // tried again, and told, when the device moves
+    return std::nullopt;
+}
+
+Filing::Result Filing::openPatient()
+{
+    m_patient = std::make_shared<CSLDataPatient>(m_identity.puid, m_document.patientRoot());
+    if (m_patient->Load(true) != 0) {
+        if (m_patient->isUnreadable())
+            return failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()));
+        // His file has gone. What the registry knows of him goes into the new one.
+        m_patient->info.lastName = m_identity.lastName;
+        m_patient->info.firstName = m_identity.firstName;
+        m_patient->info.birthDate = m_identity.birthDate;
+        m_patient->info.home.town = m_identity.town;
+    }
+    const QString current = m_document.patientId();
+    if (!current.isEmpty() && current != m_identity.puid)
+        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent), {}, "change-patient");
+    m_document.SetPatient(m_patient);
+    m_questions.showPatient(m_identity, m_patient);
+    return std::nullopt;
+}
+
+// What is filed
+
+/// False when a recording stayed in the memory card's archive.
+bool Filing::fileRecordings()
+{
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    card.ClearErrors();
+    const bool isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download);
+    std::vector<CError> errors = card.GetErrors();
+    if (!isComplete) {
+        errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
+        errors.back().AddDescArg(cardArchive());
+    }
+    if (!errors.empty())
+        Notifier::current().tell(errors);
+    return isComplete;
+}
+
+/// Filed, AlreadyFiled or Failed.
+FilingResult Filing::fileData()
+{
+    CSLDataObservance record = CKVOMainDoc::FillCompliance(m_download);
+    if (QString earlierFile; !m_patient->CheckIfNewCompliance(record, earlierFile)) {
+        m_questions.tell(text(Txt::APreviousComplianceWithSameDataHas), text(Txt::DataWillNotBeSaved),
+                         "already-downloaded");
+        m_document.SetDataFileName(earlierFile);
+        return FilingResult::AlreadyFiled;
+    }
+
+    CMyOleDateTime date = m_download.GetDownloadDateTime();
+    if (!date.isSet())
+        date = Clock::now();
+    const auto pathAt = [&](const CMyOleDateTime &minute) {
+        return m_patient->folder() + '/' + m_identity.puid + minute.Format("_%Y%m%d%H%M") +
+               g_ExtDeviceDataFile;
+    };
+    while (QFileInfo::exists(pathAt(date)))
+        date += CMyOleDateTimeSpan(0, 0, 1, 0);
+    const QString path = pathAt(date);
+    if (!SaveDataFile(m_download, m_identity.puid, path))
+        return accessDenied(path);
+    m_download.SetSourcePath(m_patient->folder());
+    record.label = QFileInfo(path).fileName();
+    m_patient->AddDownload(record);
+    m_document.SetDataFileName(record.label);
+    return FilingResult::Filed;
+}
+
+/// The data are on disk: what fails from here on is told and changes the answer no more.
+void Filing::moveDevice()
+{
+    if (m_patient->SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, true) != 0)
+        return;
+    const bool changesHands = m_holder && m_holder->puid != m_identity.puid;
+    if (changesHands) {
+        m_holder->serialNumber.clear();
+        m_holder->deviceType = DeviceType::None;
+        m_registry.UpdateIdentity(*m_holder);
+    }
+    m_identity.serialNumber = m_serialNumber;
+    m_identity.deviceType = m_download.GetDeviceType();
+    m_registry.UpdateIdentity(m_identity);
+    if (m_registry.Save() != 0) {
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_registry.listFile()));
+        return;
+    }
+    if (!changesHands)
+        return;
+    m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
+                     m_holder->GetDisplayName(), {});
+    CSLDataPatient holder(m_holder->puid, m_document.patientRoot());
+    if (holder.Load() == 0)
+        holder.SetCurrentDevice(DeviceType::None, {}, true);
+}
+
+// What went wrong
+
+/// Where the files of a memory card wait until they are filed; empty for a download that came over the link.
+QString Filing::cardArchive() const
+{
+    if (m_download.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard)
+        return {};
+    const auto folder = safeChild(SDFileMgr::GetSDFileMgr().GetDestArchDir(), m_serialNumber);
+    return folder && QFileInfo(*folder).isDir() ? *folder : QString();
+}
+
+FilingResult Filing::failed(const QString &cause) const
+{
+    const QString archive = cardArchive();
+    Notifier::current().tell(archive.isEmpty() ? cause
+                                               : cause + '\n' + formatText(Txt::CardFilesKept, archive));
+    return FilingResult::Failed;
+}
+
+} // namespace
+
+FilingResult ImportDownload(CKVOMainDoc &document, std::shared_ptr<CKestoBaseData> download,
+                            FilingQuestions &questions)
+{
+    if (!download) {
+        Notifier::current().tell(text(Txt::OperationFailed));
+        return FilingResult::Failed;
+    }
+    document.SetCurrentData(download);
+    return Filing(document, *download, questions).run();
+}

@@ -1,0 +1,76 @@
+#include "app/shell/filing_dialogs.h"
+
+#include "app/shell/app_shell.h"
+#include "common/controls/message_boxes.h"
+#include "gearbase/dialogs/patient_matching.h"
+
+#include <QProgressDialog>
+
+#include <utility>
+
+bool FilingDialogs::belongsToHolder(const CPUIDIdentity &holder)
+{
+    const QString whose = QString("%1 : %2 (%3 = %4)")
+                              .arg(text(Txt::IdentifierPUIDAlreadyAssigned), holder.GetDisplayName(),
+                                   text(Txt::Folder), holder.puid);
+    return CDlgConfirmation(m_window).ShowConfirmationDlg(whose, text(Txt::DoYouWantToAddTheseData),
+                                                          "information", true, Txt::Yes_2073,
+                                                          Txt::No_2332) == BoxResult::Ok;
+}
+
+FilingQuestions::Answer FilingDialogs::choosePatient(const std::vector<CPUIDIdentity> &patients)
+{
+    CMgrComplianceDlg dialog(m_window);
+    for (const CPUIDIdentity &patient : patients)
+        dialog.AddPuid({patient.puid, patient.GetDisplayName()});
+    dialog.exec();
+    switch (dialog.GetMode()) {
+    case CMgrComplianceDlg::Mode::NewPatient:
+        return {Choice::NewPatient, {}};
+    case CMgrComplianceDlg::Mode::ExistingPatient:
+        return {Choice::ExistingPatient, dialog.GetExistingPuid()};
+    default:
+        return {};
+    }
+}
+
+bool FilingDialogs::enterNewPatient(NewPatient &patient)
+{
+    CNewPatientFastDlg dialog(m_window);
+    dialog.SetPatientID(patient.puid);
+    dialog.SetLastName(patient.lastName);
+    dialog.SetMaidenName(patient.maidenName);
+    dialog.SetMiddleName(patient.middleName);
+    dialog.SetFirstName(patient.firstName);
+    if (dialog.exec() != QDialog::Accepted)
+        return false;
+    patient = {dialog.GetPatientID(), dialog.GetLastName(), dialog.GetMaidenName(), dialog.GetMiddleName(),
+               dialog.GetFirstName()};
+    return true;
+}
+
+void FilingDialogs::tell(const QString &first, const QString &second, const QString &picture)
+{
+    CDlgConfirmation(m_window).ShowConfirmationDlg(first, second, picture, false);
+}
+
+void FilingDialogs::showPatient(const CPUIDIdentity &identity, std::shared_ptr<CSLDataPatient> patient)
+{
+    m_shell.showIdentity(identity, std::move(patient));
+}
+
+/// A box that appears only when the reading takes longer than a moment.
+Progress FilingDialogs::progress()
+{
+    constexpr int moment = 300; // ms
+    auto box = std::make_shared<QProgressDialog>(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, m_window);
+    box->setWindowModality(Qt::ApplicationModal);
+    box->setMinimumDuration(moment);
+    std::stop_source stop;
+    QObject::connect(box.get(), &QProgressDialog::canceled, [stop]() mutable { stop.request_stop(); });
+    const auto show = [box](std::size_t done, std::size_t total) {
+        box->setMaximum(static_cast<int>(total));
+        box->setValue(static_cast<int>(done));
+    };
+    return {show, stop.get_token()};
+}

@@ -1,0 +1,54 @@
+#include "app/shell/download_filing.h"
+#include "common/foundation/patient_record.h"
+#include "gearbase/data/device_data.h"
+#include "tests/app/shell/downloads.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <benchmark/benchmark.h>
+
+namespace
+{
+
+class ToTheFirstPatient : public FilingQuestions
+{
+public:
+    bool belongsToHolder(const CPUIDIdentity &) override { return true; }
+    Answer choosePatient(const std::vector<CPUIDIdentity> &patients) override
+    {
+        return {Choice::ExistingPatient, patients.front().puid};
+    }
+    bool enterNewPatient(NewPatient &) override { return false; }
+    void tell(const QString &, const QString &, const QString &) override {}
+    void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
+};
+
+/// A year of nights for a patient who has some earlier downloads of that length.
+void fileAYear(benchmark::State &state)
+{
+    const DeviceDescription device = describeNights(DeviceType::Auto2700, 365, {2024, 3, 1, 22, 0, 0});
+    const auto earlier = static_cast<int>(state.range(0));
+    for (auto _ : state) {
+        state.PauseTiming();
+        const QTemporaryDir root;
+        CSLDataPatient patient("P1", root.path());
+        patient.Save(false);
+        CKVOMainDoc document([&] { return root.path(); });
+        ToTheFirstPatient questions;
+        for (int i = 0; i < earlier; ++i) {
+            DeviceDescription before = device;
+            before.sessions.resize(before.sessions.size() - static_cast<std::size_t>(earlier - i));
+            ImportDownload(document, readDevice(before), questions);
+        }
+        document.ClearPatient();
+        const auto download = readDevice(device);
+        if (download->GetSessionCount() != 365)
+            state.SkipWithError("not a year of nights");
+        state.ResumeTiming();
+        if (ImportDownload(document, download, questions) != FilingResult::Filed)
+            state.SkipWithError("not filed");
+    }
+}
+BENCHMARK(fileAYear)->ArgName("earlier")->Arg(0)->Arg(10)->Unit(benchmark::kMillisecond);
+
+} // namespace

@@ -1,0 +1,19 @@
+#include "common/foundation/stored_file.h"
+
+#include "tests/support/full_disk.h"
+#include "tests/support/test_home.h"
+
+#include <QDir>
+#include <gtest/gtest.h>
+
+TEST(StoredFile, KeepsTheOldContentWhenTheDiskIsFull)
+{
+    const TestHome home;
+    writeWholeFile(home.file("a"), "old");
+    for (const qsizetype size : {10, 100'000}) {
+        const FullDisk disk(5);
+        EXPECT_THROW(writeWholeFile(home.file("a"), QByteArray(size, 'x')), FileError) << size;
+    }
+    EXPECT_EQ(readWholeFile(home.file("a")), "old");
+    EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a"));
+}
