@@ -1,0 +1,61 @@
+#pragma once
+
+#include "app/patients/patient_page.h"
+#include "common/foundation/texts.h"
+
+#include <memory>
+
+class AppShell;
+class CPatientContactInfoEdit;
+class CSLDataPatient;
+class PatientMgrView;
+struct PatientContact;
+
+/// A page with the contact editor and the button that saves what it holds.
+class ContactPage : public PatientPage
+{
+public:
+    QString title() const override { return text(Txt::PatientPersonalInformation); }
+
+protected:
+    ContactPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    void setEditor(PatientContact contact, const QString &photo);
+    virtual void save() = 0;
+    /// An identifier that no other patient has and that can name a folder; tells the user otherwise.
+    bool checkIdentifier(const QString &puid);
+    bool checkBirthDate();
+    bool confirm(Txt first, Txt second);
+    /// The saved patient becomes the current one, and the list is shown.
+    void finish(const CSLDataPatient &patient);
+
+    AppShell &m_shell;
+    PatientMgrView &m_manager;
+    CPatientContactInfoEdit *m_editor = nullptr;
+};
+
+class NewPatientPage : public ContactPage
+{
+public:
+    NewPatientPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    bool mayLeave() override;
+
+private:
+    void save() override;
+};
+
+/// Changes the current patient.
+class EditPage : public ContactPage
+{
+public:
+    EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    bool mayLeave() override;
+
+private:
+    void save() override;
+    bool setAsideDamagedFile();
+
+    std::shared_ptr<CSLDataPatient> m_patient; ///< as it is on disk; null: there is no current patient
+};

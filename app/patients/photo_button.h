@@ -1,0 +1,20 @@
+#pragma once
+
+#include <QAbstractButton>
+#include <QImage>
+
+/// A patient's photo, or the invitation to add one.
+class PhotoButton : public QAbstractButton
+{
+public:
+    explicit PhotoButton(QWidget *parent = nullptr);
+
+    /// False, with the former photo still shown, when the file is no picture.
+    bool load(const QString &file);
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QImage m_photo;
+};

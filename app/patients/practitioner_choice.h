@@ -1,0 +1,10 @@
+#pragma once
+
+#include "common/foundation/physician.h"
+
+#include <optional>
+
+class QWidget;
+
+/// Lets the user choose one of the practitioners kept as files; nothing when he did not.
+std::optional<CSLDataPhysician> ChoosePractitioner(QWidget *parent);

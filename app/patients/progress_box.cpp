@@ -1,0 +1,37 @@
+#include "app/patients/progress_box.h"
+
+#include "common/foundation/texts.h"
+
+namespace
+{
+constexpr int patience = 400; // ms without a box
+constexpr int step = 50;      // ms between two looks at the user's input
+} // namespace
+
+ProgressBox::ProgressBox(QWidget *parent)
+    : m_dialog(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, parent ? parent->window() : nullptr)
+{
+    m_dialog.setWindowTitle(text(Txt::KVO));
+    m_dialog.setWindowModality(Qt::ApplicationModal);
+    m_dialog.setMinimumDuration(patience);
+    m_dialog.setAutoReset(false);
+    m_dialog.setAutoClose(false);
+    m_dialog.setMinimumWidth(360);
+    m_dialog.reset();
+}
+
+Progress ProgressBox::progress()
+{
+    return {[this](std::size_t done, std::size_t total) { tell(done, total); }, m_stop.get_token()};
+}
+
+void ProgressBox::tell(std::size_t done, std::size_t total)
+{
+    if (m_sinceLast.isValid() && m_sinceLast.elapsed() < step)
+        return;
+    m_sinceLast.start();
+    m_dialog.setMaximum(static_cast<int>(total));
+    m_dialog.setValue(static_cast<int>(done));
+    if (m_dialog.wasCanceled())
+        m_stop.request_stop();
+}

@@ -1,0 +1,174 @@
+#include "app/patients/patient_manager.h"
+#include "app/shell/practitioner_files.h"
+#include "common/controls/alphabet_bar.h"
+#include "common/controls/paged_list.h"
+#include "common/foundation/profile_file.h"
+#include "tests/app/patients/patients_on_disk.h"
+#include "tests/support/fake_shell.h"
+#include "tests/support/modal_box.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/test_home.h"
+
+#include <QLineEdit>
+#include <QtTest>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class PatientManager : public testing::Test
+{
+protected:
+    PatientManager()
+    {
+        QDir().mkpath(root);
+        makePatient(root, "PAT1", "Durand");
+        makePatient(root, "PAT2", "Moreau", "Duncan");
+        makePatient(root, "PAT3", "bernard");
+        view.resize(1100, 900);
+        view.show();
+        view.firstShown();
+        view.showPage(Page::PatientList);
+    }
+    ~PatientManager() override { RecordingNotifier::restore(); }
+
+    template <typename Widget = QWidget>
+    Widget &find(const QString &name)
+    {
+        auto *widget = view.findChild<Widget *>(name);
+        return widget ? *widget : throw std::logic_error("There is no " + name.toStdString());
+    }
+    CSmartList2Ctrl &list() { return find<CSmartList2Ctrl>("patients"); }
+    QString listed()
+    {
+        QStringList puids;
+        for (const CSmartList2Row &row : list().rows())
+            puids += row.GetRowID();
+        return puids.join(' ');
+    }
+    void clickLine(int line)
+    {
+        QTest::mouseClick(&list(), Qt::LeftButton, {}, list().lineRect(line).center());
+    }
+    void clickLetter(int letter)
+    {
+        auto &bar = *view.findChild<CSmartList2SortCtrl *>();
+        QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.letterRect(letter).center());
+    }
+    void click(const QString &name) { QTest::mouseClick(&find(name), Qt::LeftButton); }
+
+    const TestHome home;
+    const QString root = home.file("Patients");
+    const std::shared_ptr<RecordingNotifier> told = RecordingNotifier::install();
+    FakeShell shell{root};
+    PatientMgrView view{shell};
+};
+
+} // namespace
+
+TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
+{
+    EXPECT_TRUE(shell.bandShown && shell.bandButtons);
+    clickLine(1);
+    EXPECT_EQ(shell.document().patientId(), "PAT2");
+    EXPECT_EQ(shell.identity.lastName, "Moreau");
+    clickLine(1);
+    EXPECT_EQ(shell.document().patient(), nullptr);
+    EXPECT_EQ(shell.identityRecord, nullptr);
+
+    // The keyboard leads from the search field into the list.
+    QTest::keyClicks(&find("search"), "du");
+    QTest::keyClick(&find("search"), Qt::Key_Down);
+    EXPECT_EQ(shell.document().patientId(), "PAT1");
+    QTest::keyClick(&list(), Qt::Key_Down);
+    EXPECT_EQ(shell.document().patientId(), "PAT2");
+
+    // He is still selected when the list is shown again.
+    view.showPage(Page::DeletedPatients);
+    EXPECT_EQ(view.goBack(), Back::Stepped);
+    EXPECT_EQ(list().GetSelectedRowID(), "PAT2");
+    EXPECT_EQ(view.goBack(), Back::AtStart);
+    EXPECT_EQ(view.goBack(), Back::Stayed);
+}
+
+TEST_F(PatientManager, NarrowsAndSortsTheList)
+{
+    QTest::keyClicks(&find("search"), "du");
+    EXPECT_EQ(listed(), "PAT1 PAT2") << "while typing, by last and by first name";
+    QTest::keyClick(&find("search"), Qt::Key_Return);
+    EXPECT_EQ(listed(), "PAT1 PAT2");
+    EXPECT_EQ(find<QLineEdit>("search").text(), "");
+    click("displayAll");
+    EXPECT_EQ(listed(), "PAT1 PAT2 PAT3");
+
+    clickLetter(2);
+    EXPECT_EQ(listed(), "PAT3");
+    clickLetter(2);
+    EXPECT_EQ(listed(), "PAT3 PAT1 PAT2") << "all again, by last name";
+    click("title1");
+    EXPECT_EQ(listed(), "PAT2 PAT1 PAT3");
+    EXPECT_FALSE(find("displayAll").isVisible());
+}
+
+TEST_F(PatientManager, FindsThePatientsOfAPractitioner)
+{
+    CSLDataPhysician practitioner;
+    practitioner.Name = "Leroy";
+    ASSERT_TRUE(PractitionerFiles::StorePhysician(practitioner));
+    CSLDataPatient patient("PAT2", root);
+    ASSERT_EQ(patient.Load(), 0);
+    patient.physicians[1] = practitioner;
+    ASSERT_EQ(patient.Save(true), 0);
+
+    onNextBox([](QDialog &box) {
+        auto &choice = *box.findChild<CSmartList2Ctrl *>("list");
+        QTest::mouseDClick(&choice, Qt::LeftButton, {}, choice.lineRect(0).center());
+    });
+    click("choosePractitioner");
+    EXPECT_EQ(listed(), "PAT2");
+}
+
+TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
+{
+    clickLine(0);
+    pressInNextBox("cancel");
+    view.deletePatient();
+    EXPECT_EQ(shell.document().patientId(), "PAT1");
+
+    // A folder that is in the way: nothing is reported as deleted that is still there.
+    ASSERT_TRUE(QDir(root).mkdir("####PAT1_KV"));
+    pressInNextBox("ok");
+    view.deletePatient();
+    EXPECT_EQ(told->messages().size(), 1u);
+    EXPECT_EQ(shell.document().patientId(), "PAT1");
+    ASSERT_TRUE(QDir(root).rmdir("####PAT1_KV"));
+
+    pressInNextBox("ok");
+    view.deletePatient();
+    EXPECT_EQ(listed(), "PAT2 PAT3");
+    EXPECT_EQ(shell.document().patient(), nullptr);
+    view.showPage(Page::DeletedPatients);
+    const auto &deleted = find<CSmartList2Ctrl>("deletedPatients").rows();
+    ASSERT_EQ(deleted.size(), 1u);
+    EXPECT_EQ(deleted[0].GetCell(0)->GetCellStr(), "Durand");
+}
+
+TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)
+{
+    const QString other = home.file("Others");
+    QDir().mkpath(other);
+    ASSERT_TRUE(makePatient(other, "PAT7", "Nguyen"));
+    clickLine(0);
+    onNextBox([](QDialog &box) { box.reject(); });
+    click("chooseRoot");
+    EXPECT_EQ(shell.document().patientId(), "PAT1") << "a cancelled choice changes nothing";
+
+    onNextBox([&](QDialog &box) {
+        box.findChild<QLineEdit *>("fileNameEdit")->setText(other);
+        box.accept();
+    });
+    click("chooseRoot");
+    EXPECT_EQ(listed(), "PAT7");
+    EXPECT_EQ(shell.document().patient(), nullptr);
+    EXPECT_EQ(appProfile().text("Patient", "file path"), other);
+}
