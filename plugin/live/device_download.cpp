@@ -1,0 +1,141 @@
+#include "plugin/live/device_view.h"
+
+#include "common/controls/message_boxes.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/profile_file.h"
+#include "plugin/live/device_identity.h"
+#include "plugin/live/download_page.h"
+
+#include <QStackedWidget>
+
+// The memory of the device on its way to the main window. The device is erased only by the function that goes
+// along with the data, which the main window runs when they are on disk.
+
+namespace
+{
+
+/// What the profile says of the device's sessions once they have been filed; any other number keeps them.
+enum AfterDownload { Ask = 0, Erase = 1, Keep = 2 };
+
+CMyOleDateTimeSpan timeSpan(int hours, int minutes)
+{
+    return CMyOleDateTimeSpan(hours / 24.0 + minutes / 1440.0);
+}
+
+} // namespace
+
+void CKestoAutoDevice::startDownload()
+{
+    if (m_pages->currentWidget() == m_downloadPage || m_commandsRunning > 0)
+        return;
+    const QPointer<CKestoAutoDevice> window(this);
+    const bool hasBegun = runCommand([this](LinkHold &hold) { beginReading(hold); });
+    if (!hasBegun && window)
+        showPanel();
+}
+
+void CKestoAutoDevice::beginReading(LinkHold &hold)
+{
+    DeviceIdentity identity;
+    CKestoAutoSettings settings = m_data.currentSettings();
+    ComplianceCounters counters;
+    FirstCompliance first;
+    DownloadImage image;
+    hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            identity = DeviceIdentity::read(protocol);
+            hold.checkCancelled();
+            protocol.ReadDeviceCurrentConfiguration(settings);
+            protocol.ReadAdvancedSettings(settings);
+            protocol.ReadDeviceUserSettings(settings);
+            hold.checkCancelled();
+            counters = protocol.ReadGlobalOBS();
+            first = protocol.ReadConfigData();
+            hold.checkCancelled();
+            image = DownloadImage::begin(protocol);
+        },
+        true);
+    m_data.currentSettings() = settings;
+    identity.store(m_data);
+    m_data.SetComplianceDuration(timeSpan(counters.hours, counters.minutes));
+    m_data.SetTotalSessionsCount(static_cast<unsigned>(counters.sessions));
+    m_data.SetDateTime1stCompliance(first.date);
+    m_data.SetHourMeterAt1stCompliance(timeSpan(first.hours, first.minutes));
+
+    m_writePosition = image.writePosition();
+    m_downloadPage->setSteps(image.steps());
+    m_pages->setCurrentWidget(m_downloadPage);
+    m_worker->setMode(MemoryRead{std::move(image)});
+}
+
+/// What has been read is dropped.
+void CKestoAutoDevice::cancelDownload()
+{
+    if (m_pages->currentWidget() == m_downloadPage && m_commandsRunning == 0)
+        showPanel();
+}
+
+void CKestoAutoDevice::finishDownload(const QByteArray &image)
+{
+    const QPointer<CKestoAutoDevice> window(this);
+    runCommand([&](LinkHold &) {
+        const auto data = std::make_shared<CKestoAutoData>(m_data);
+        data->SetComplianceOrigin(COMPLIANCE_ORIGIN::DirectLink);
+        data->SetDateTimeDownload(CMyOleDateTime::GetTickCount());
+        data->SetRawData(image);
+        int sessions = 0;
+        try {
+            workAside(this, [&] {
+                data->DestroySessions(); // those of an earlier look would count as overlaps
+                sessions = data->SortSessionFromDLD();
+            });
+        } catch (const std::exception &) {
+            sessions = 0;
+        }
+        if (sessions <= 0)
+            Notifier::current().tell(text(Txt::NoValidSession));
+        requireWindow(window);
+        m_shell.fileDownload({data, sessions > 0 ? eraser() : std::function<void()>()});
+    });
+    if (window)
+        showPanel();
+}
+
+// Erasing
+
+/// Does nothing when the connection has ended meanwhile.
+std::function<void()> CKestoAutoDevice::eraser()
+{
+    const int action = appProfile().number("General", "ActionAfterDeviceDownload", Keep);
+    if (action != Ask && action != Erase)
+        return {};
+    return [window = QPointer<CKestoAutoDevice>(this), link = std::weak_ptr<LiveWorker>(m_worker),
+            asks = action == Ask, position = m_writePosition] {
+        if (window && window->m_worker && window->m_worker == link.lock())
+            window->eraseSessions(asks, position);
+    };
+}
+
+/// Only what has been read: a device that has written since keeps everything.
+void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
+{
+    const QPointer<CKestoAutoDevice> self(this);
+    bool hasWritten = false;
+    const bool isDone = runCommand([&](LinkHold &hold) {
+        if (asks) {
+            const BoxResult answer = MsgDlg(window()).DoModal(
+                Txt::Warning, text(Txt::DoYouWantToEraseAllSessions) + " ?", " ",
+                text(Txt::AllDetailedComplianceSessionsWillBeErased), Buttons::OkCancel);
+            requireWindow(self);
+            if (answer != BoxResult::Ok)
+                return;
+        }
+        hold.run([&](CKestoAutoProtocol &protocol) {
+            hasWritten = protocol.ReadSRAMSizeAdr().writePosition != writePosition;
+            if (!hasWritten)
+                protocol.EraseSession();
+        });
+    });
+    if (isDone && hasWritten)
+        Notifier::current().tell(text(Txt::OperationAborted));
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "common/foundation/date_time.h"
+#include "common/foundation/texts.h"
+#include "plugin/device/settings_record.h"
+#include "plugin/live/download_image.h"
+
+#include <QByteArray>
+
+#include <variant>
+
+// What the worker of the live window can do with the link, and what each of it results in.
+
+/// Only keeps the device awake.
+struct KeepAlive {
+};
+
+/// Copies the memory of the device, then keeps it awake.
+struct MemoryRead {
+    DownloadImage image;
+};
+struct MemoryProgress {
+    int stepsDone = 0;
+    QByteArray download; ///< empty until everything has been read
+};
+
+/// Presses the keys that the user clicked and reads what the panel shows. The settings record is a copy of
+/// the window's: these reads fill only part of it.
+struct DevicePanel {
+    CKestoAutoSettings settings;
+};
+struct PanelReadings {
+    CKestoAutoSettings settings;
+    QByteArray accessory; ///< the raw answer; empty when there was none
+    CMyOleDateTime clock; ///< not set when it was not read
+    bool isLinkGood = true;
+};
+
+/// Ends every mode: the worker does nothing any more.
+struct LinkFailure {
+    Txt message{}; ///< Txt{}: nothing to be told
+};
+
+using WORKER_MODE = std::variant<KeepAlive, MemoryRead, DevicePanel>;
+using WorkerResult = std::variant<MemoryProgress, PanelReadings, LinkFailure>;

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "gearbase/main_pane.h"
+
+#include <vector>
+
+/// A main window that only keeps what the views ask of it.
+class RecordingShell : public Shell
+{
+public:
+    std::vector<Download> downloads;
+    int sessionsEnded = 0;
+    std::vector<Request> readingsEnded;
+    /// Answers loadSelectedDownload().
+    std::function<bool(std::shared_ptr<CKestoBaseData>)> load;
+
+    void fileDownload(Download download) override { downloads.push_back(std::move(download)); }
+    void endDeviceSession() override { ++sessionsEnded; }
+    bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) override { return load && load(empty); }
+    void cardReadingEnded(Request heldBack) override { readingsEnded.push_back(heldBack); }
+    void editCardSettings() override {}
+    void settingsEditorClosed() override {}
+    void showReports(std::optional<ReportCommand>) override {}
+    void hideReports() override {}
+    void showReportTools(ReportCommand) override {}
+    void restoreReportSelection() override {}
+    void setOximetryReports(bool) override {}
+    quint16 language() const override { return 2057; }
+};
