@@ -148,7 +148,7 @@ void CKestoAutoSession::ProcessPercentage()
 
 bool CKestoAutoSession::operator==(const CKestoAutoSession &other) const
 {
-    if (!CKestoBaseSession::operator==(other) || !(m_settings == other.m_settings))
+    if (!CKestoBaseSession::operator==(other) || !m_settings.IsContentEqual(other.m_settings))
         return false;
     for (int at = 1; at < autoLayout.header - 2; ++at)
         if (holdsValue(at) && byte(at) != other.byte(at))

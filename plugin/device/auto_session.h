@@ -39,7 +39,8 @@ public:
     {
         return std::make_unique<CKestoAutoSession>(*this);
     }
-    /// Curves, statistics and sum do not count.
+    /// Curves, statistics and sum do not count, nor does the software of the device: it may have been updated
+    /// between two downloads.
     bool operator==(const CKestoAutoSession &other) const;
     bool operator==(const CKestoBaseSession &other) const override;
 

@@ -192,7 +192,7 @@ void CBrivoBilevelSession::ProcessPercentage()
 
 bool CBrivoBilevelSession::operator==(const CBrivoBilevelSession &other) const
 {
-    return CKestoBaseSession::operator==(other) && m_settings == other.m_settings;
+    return CKestoBaseSession::operator==(other) && m_settings.IsContentEqual(other.m_settings);
 }
 
 bool CBrivoBilevelSession::operator==(const CKestoBaseSession &other) const

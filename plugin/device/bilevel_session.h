@@ -54,6 +54,7 @@ public:
     {
         return std::make_unique<CBrivoBilevelSession>(*this);
     }
+    /// As with CKestoAutoSession, but without the figures of the header.
     bool operator==(const CBrivoBilevelSession &other) const;
     bool operator==(const CKestoBaseSession &other) const override;
 

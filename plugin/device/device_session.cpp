@@ -61,7 +61,7 @@ DeviceSession::DeviceSession(const SessionLayout &layout, int number, QByteArray
 {
     SetNumber(static_cast<unsigned>(number));
     SetDataOrigin(origin);
-    m_settings.SetDeviceType(type);
+    m_settings = CKestoAutoSettings(type);
     m_settings.SetSoftwareVersion(softwareVersion);
 
     const qsizetype size = inProgress ? layout.runningHeader : layout.header;

@@ -38,7 +38,7 @@ struct SessionLayout {
     int meanLeak;
     int events; ///< obstructive and central apnoeas, the same hypopnoeas, snores, runs
     int settingsChanges, previousSession, maskOff, timeInRamp, minuteCount;
-    int eventSeconds; ///< apnoeas, hypopnoeas, the same in the ramp
+    int eventSeconds; ///< apnoeas and hypopnoeas outside the ramp, the same in it
     int settings;
     // Only in the header of a session in progress
     int cycles; ///< invalid, normal, intermediate, flow-limited
@@ -74,6 +74,7 @@ public:
     int GetCompteurChangeReglage() const { return byte(m_layout->settingsChanges); }
     unsigned GetTempsEnInfo01() const { return word(m_layout->maskOff); }  ///< minutes with the mask off
     unsigned GetTimeInRampe() const { return word(m_layout->timeInRamp); } ///< minutes
+    // Seconds outside the ramp, then in it
     unsigned GetSecondInApneaCounter() const { return word(m_layout->eventSeconds); }
     unsigned GetSecondInHypopneaCounter() const { return word(m_layout->eventSeconds + 2); }
     unsigned GetSecondInApneaCounterJustInRampe() const { return word(m_layout->eventSeconds + 4); }

@@ -137,18 +137,24 @@ void CKestoAutoData::takeFlowArea(const DownloadHeader &header)
                           DownloadHeader::size);
 }
 
+/// The settings stack is a ring of entries; age 0 is the newest one. Empty where the device has none.
+QByteArray CKestoAutoData::settingsEntry(const DownloadHeader &header, int age) const
+{
+    const int count = header.settingsStackCount;
+    if (header.newestSettingsEntry >= count)
+        return {};
+    const std::int64_t index = (header.newestSettingsEntry + count - age) % count;
+    return lowBytes(header, header.settingsStackAddress + index * header.settingsEntryWords,
+                    header.settingsEntryWords);
+}
+
 void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
 {
-    // A ring of entries, read from the newest one backwards.
-    int index = header.newestSettingsEntry;
-    for (int i = 0; i < header.settingsStackCount; ++i) {
-        const std::int64_t address =
-            header.settingsStackAddress + static_cast<std::int64_t>(index) * header.settingsEntryWords;
+    for (int age = 0; age < header.settingsStackCount; ++age) {
         auto settings = std::make_unique<CKestoAutoSettings>(GetDeviceType());
-        if (!settings->SetStackEntry(lowBytes(header, address, header.settingsEntryWords)))
+        if (!settings->SetStackEntry(settingsEntry(header, age)))
             return;
         AddTempSettings(std::move(settings));
-        index = index == 0 ? header.settingsStackCount - 1 : index - 1;
     }
 }
 
@@ -190,17 +196,23 @@ void CKestoAutoData::takeTextsAndStacks(const DownloadHeader &header)
 
 void CKestoAutoData::restoreMaskLeak()
 {
-    // The stored settings of an auto-CPAP device lack the mask; the newest entry of a link download has it.
-    constexpr int maskLeakWord = 1;
+    // The stored settings of an auto-CPAP device lack the mask. A link download still has it: in the newest
+    // entry of the settings stack, else in the newest session.
     const auto header = DownloadHeader::fromBytes(rawData());
-    if (!header || header->origin != COMPLIANCE_ORIGIN::DirectLink || isBilevel(GetDeviceType()) ||
-        header->settingsStackCount == 0)
+    if (!header || header->origin != COMPLIANCE_ORIGIN::DirectLink || isBilevel(GetDeviceType()))
         return;
-    const std::int64_t entry =
-        header->settingsStackAddress +
-        static_cast<std::int64_t>(header->newestSettingsEntry) * header->settingsEntryWords;
-    const QByteArray word = lowBytes(*header, entry + maskLeakWord, 1);
-    if (!word.isEmpty())
+    CKestoAutoSettings newest;
+    if (newest.SetStackEntry(settingsEntry(*header, 0))) {
+        m_currentSettings.SetTheoreticalMaskLeak(newest.GetTheoreticalMaskLeak());
+        return;
+    }
+    constexpr char sessionMark = '\xA1';
+    constexpr std::int64_t maskLeakWord = 30; // counted from the mark
+    std::int64_t address = header->newestSession + maskLeakWord;
+    if (address >= static_cast<std::int64_t>(header->ringAddress) + header->ringSize)
+        address -= header->ringSize;
+    const QByteArray word = lowBytes(*header, address, 1);
+    if (!word.isEmpty() && lowBytes(*header, header->newestSession, 1).startsWith(sessionMark))
         m_currentSettings.SetTheoreticalMaskLeak(static_cast<std::uint8_t>(word[0]));
 }
 

@@ -57,7 +57,8 @@ public:
 
     /// Pressure in tenths of cmH2O to its class: 0 up to 3 cmH2O, 18 from 21 on.
     static int GetTabPressureIndex(float pressure);
-    /// 16-bit words that the curves of the running session take; 0 for a block that is too short.
+    /// 16-bit words that the curves of the running session take; 0 for a block that is too short. It begins
+    /// with the mark of the session.
     unsigned GetSizeofSessionCurvesBuffer(const QByteArray &currentSessionBlock) const;
     int GetEventsCHForHDDisplay() const override { return isBilevel(GetDeviceType()) ? 2 : 4; }
 
@@ -104,6 +105,7 @@ protected:
                                                              COMPLIANCE_ORIGIN origin) override;
 
 private:
+    QByteArray settingsEntry(const DownloadHeader &header, int age) const;
     void ParseLastSettingsBuf(const DownloadHeader &header);
     void takeFlowArea(const DownloadHeader &header);
     void takeSettingsOfNewestSession();

@@ -125,6 +125,7 @@ constexpr std::array programmedOrder{
     SensibiliteExpi,       unused};
 // clang-format on
 constexpr std::size_t stackEntrySize = 12;
+constexpr std::size_t keptProgrammedSet = 49; ///< the last field is none
 constexpr std::size_t firstProgrammedCommand = 28;
 
 /// "@t", behind its two echo bytes.
@@ -330,7 +331,8 @@ bool CKestoAutoSettings::SetSessionEcho(QByteArrayView header)
 
 bool CKestoAutoSettings::SetProgrammedSet(QByteArrayView settings)
 {
-    return IsBilevel() ? Set_FromPreprogBilevelConfig(settings, 0) : decode(programmedOrder, settings, *this);
+    return IsBilevel() ? Set_FromPreprogBilevelConfig(settings, 0)
+                       : decode(Order(programmedOrder).first(keptProgrammedSet), settings, *this);
 }
 
 bool CKestoAutoSettings::Set_FromPreprogBilevelConfig(QByteArrayView bytes, qsizetype start)

@@ -106,17 +106,23 @@ void CKestoAutoSettings::GetSettingsLabel(QString &out, const QString &separator
 
 void CKestoAutoSettings::GetSettingsValue(QString &out, const QString &separator) const
 {
+    // One cell for each label. Bilevel devices keep their prescription in the block.
     const QString none = QStringLiteral("-");
-    QStringList values{GetPilotModeString()};
-    if (GetModeAutoCPAP() != 0)
-        values << none << plainPressure(GetMinPressure()) << plainPressure(GetMaxPressure());
+    const bool findsPressure = IsNuvoAuto() && GetModeAutoCPAP() != 0;
+    const int pressure = IsBilevel() ? GetPairoConsPressure() : GetConsPressure();
+    const unsigned rampTime = IsBilevel() ? static_cast<unsigned>(GetPairoRampTime()) : GetRampTime();
+    const unsigned rampStart =
+        IsBilevel() ? static_cast<unsigned>(GetPairoComfortPressure()) : GetComfortPressure();
+
+    QStringList values{GetPilotModeString(),
+                       findsPressure || IsModeBilevel() ? none : plainPressure(pressure)};
+    if (findsPressure)
+        values << plainPressure(GetMinPressure()) << plainPressure(GetMaxPressure());
     else if (IsNuvoAuto())
-        values << plainPressure(GetConsPressure()) << none << none;
-    else
-        values << plainPressure(GetConsPressure());
+        values << none << none;
     values << GetRampTitleString();
-    values << (IsAutoRampActivated() ? QString() : formatText(QStringLiteral("%umin"), GetRampTime()));
-    values << plainPressure(GetComfortPressure()) << GetHCPlusString();
+    values << (IsAutoRampActivated() ? QString() : formatText(QStringLiteral("%umin"), rampTime));
+    values << plainPressure(rampStart) << GetHCPlusString();
     out = values.join(separator);
 }
 

@@ -78,6 +78,16 @@ void SessionRecord::writeTimes(QByteArray &header) const
     }
 }
 
+void SessionRecord::writeEventSeconds(QByteArray &header, qsizetype at) const
+{
+    for (const bool inRamp : {false, true})
+        for (const auto seconds : {&Minute::apnoeaSeconds, &Minute::hypopnoeaSeconds}) {
+            writeWordAt(header, at,
+                        sum([=](const Minute &m) { return m.inRamp == inRamp ? m.*seconds : 0; }));
+            at += 2;
+        }
+}
+
 QByteArray SessionRecord::autoHeader(std::uint32_t previous) const
 {
     QByteArray header(headerSize(false), '\0');
@@ -95,10 +105,7 @@ QByteArray SessionRecord::autoHeader(std::uint32_t previous) const
     writeWordAt(header, 42, static_cast<int>(m_session.minutes.size()) - sum(maskOn));
     writeWordAt(header, 44, sum(&Minute::inRamp));
     writeWordAt(header, 46, static_cast<int>(m_session.minutes.size()));
-    writeWordAt(header, 48, sum(&Minute::apnoeaSeconds));
-    writeWordAt(header, 50, sum(&Minute::hypopnoeaSeconds));
-    writeWordAt(header, 52, sum([](const Minute &m) { return m.inRamp ? m.apnoeaSeconds : 0; }));
-    writeWordAt(header, 54, sum([](const Minute &m) { return m.inRamp ? m.hypopnoeaSeconds : 0; }));
+    writeEventSeconds(header, 48);
     qsizetype at = 57;
     for (const char value : storedBlock(m_settings, false)) {
         header[at] = value;
@@ -134,10 +141,7 @@ QByteArray SessionRecord::bilevelHeader(std::uint32_t previous) const
     writeWordAt(header, 52, static_cast<int>(m_session.minutes.size()) - sum(maskOn));
     writeWordAt(header, 54, sum(&Minute::inRamp));
     writeWordAt(header, 56, static_cast<int>(m_session.minutes.size()));
-    writeWordAt(header, 60, sum(&Minute::apnoeaSeconds));
-    writeWordAt(header, 62, sum(&Minute::hypopnoeaSeconds));
-    writeWordAt(header, 64, sum([](const Minute &m) { return m.inRamp ? m.apnoeaSeconds : 0; }));
-    writeWordAt(header, 66, sum([](const Minute &m) { return m.inRamp ? m.hypopnoeaSeconds : 0; }));
+    writeEventSeconds(header, 60);
     qsizetype at = 69;
     for (const char value : storedBlock(m_settings, true)) {
         header[at] = value;

@@ -24,6 +24,8 @@ private:
     QByteArray autoHeader(std::uint32_t previous) const;
     QByteArray bilevelHeader(std::uint32_t previous) const;
     void writeTimes(QByteArray &header) const;
+    /// Apnoeas and hypopnoeas outside the ramp, then in it.
+    void writeEventSeconds(QByteArray &header, qsizetype at) const;
     template <typename Value>
     int sum(Value value) const;
     /// Mean over the minutes with the mask on, to the nearest whole number.

@@ -17,6 +17,7 @@ inline TherapySession tenMinutes()
         {.pressure = 60,
          .leak = 150,
          .obstructiveApnoeas = 1,
+         .apnoeaSeconds = 15,
          .inRamp = true,
          .breaths = 12,
          .spontaneous = 50,

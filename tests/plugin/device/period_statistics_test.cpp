@@ -92,7 +92,7 @@ TYPED_TEST(PeriodTest, NightAndPeriodOfOneSessionAgreeForEveryFilter)
             EXPECT_EQ(statistics.GetAverageTimeInRamp(), CMyOleDateTimeSpan(0, 0, 2, 0));
             EXPECT_EQ(statistics.GetINFO1Duration(), CMyOleDateTimeSpan(0, 0, 1, 0));
             EXPECT_DOUBLE_EQ(statistics.Get_AverageDurationApnea(), 45.0 / 3);
-            EXPECT_DOUBLE_EQ(statistics.Get_AverageDurationApneaIncludingRampe(), 45.0 / 4);
+            EXPECT_DOUBLE_EQ(statistics.Get_AverageDurationApneaIncludingRampe(), 60.0 / 4);
             EXPECT_DOUBLE_EQ(statistics.Get_AverageDurationHypopnea(), 48.0 / 4);
             EXPECT_EQ(statistics.GetSettingsChanges(), 1U);
             EXPECT_EQ(statistics.GetSessionPtrAt(0), &session);

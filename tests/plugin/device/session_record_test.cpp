@@ -36,7 +36,8 @@ TYPED_TEST(DeviceSessionTest, ReadsTimesAndCountersOfTheHeader)
     EXPECT_EQ(session.GetNombrePauseSncObs(), 4U); // the device counts without the mask, too
     EXPECT_EQ(session.GetNombreHypopneeSncObs(), 3U);
     EXPECT_EQ(session.GetNombreRunSnc(), 2U);
-    EXPECT_EQ(session.GetSecondInApneaCounter(), 45U);
+    EXPECT_EQ(session.GetSecondInApneaCounter(), 45U); // outside the ramp
+    EXPECT_EQ(session.GetSecondInApneaCounterJustInRampe(), 15U);
     EXPECT_EQ(session.GetSecondInHypopneaCounter(), 48U);
     EXPECT_EQ(session.GetFuitemoyenneSeance(), 69); // 617 / 9
     ASSERT_EQ(session.GetDatesChangeSettingsCount(), 1U);

@@ -47,7 +47,7 @@ const std::vector<Carrier> autoCarriers{
     {"stack entry", bytes("5A 9E 2D 0D 1E 1B A0 32 2C 90 78 99"), &Settings::SetStackEntry},
     {"session header", sessionHeader(57, bytes("5A 9E 2D 0D 1E 1B A0 32 2C 90 78 99")),
      &Settings::SetSessionEcho},
-    {"programmed set", bytes("5A 9E 2D 0D 1E 1B A0 32 2C 90 78 99") + QByteArray(38, '\1'),
+    {"programmed set", bytes("5A 9E 2D 0D 1E 1B A0 32 2C 90 78 99") + QByteArray(37, '\1'),
      &Settings::SetProgrammedSet},
     {"defaults",
      bytes("40 74 5A 9E 32 A0 0D 1E 1B 04") + QByteArray(23, '\1') + bytes("28 C8 90 2C 01 01 78") +

@@ -312,6 +312,13 @@ TEST(SettingsRecord, TextsOfSingleSettings)
          "CPAP:8.0:-:-:Auto ramp::4.0:disabled / Patient OFF"},
         {[](Settings &s) { s.SetAutoRampActivated(false); }, values,
          "CPAP:8.0:Timed ramp:15min:4.0:disabled / Patient OFF", DeviceType::Auto2730},
+        {[](Settings &s) {
+             s.SetPairoModeCPAP();
+             s.SetPairoConsPressure(90);
+             s.SetPairoRampTime(20);
+             s.SetPairoComfortPressure(50);
+         },
+         values, "CPAP:9.0:Timed ramp:20min:5.0:disabled / Patient OFF", DeviceType::Bilevel2720},
     };
     for (const Case &one : cases) {
         Settings s(one.type);
