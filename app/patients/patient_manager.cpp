@@ -1,8 +1,12 @@
 #include "app/patients/patient_manager.h"
 
+#include "app/patients/card_pages.h"
+#include "app/patients/configuration_pages.h"
+#include "app/patients/copy_page.h"
 #include "app/patients/deleted_page.h"
 #include "app/patients/edit_pages.h"
 #include "app/patients/folder_copy.h"
+#include "app/patients/history_page.h"
 #include "app/patients/list_page.h"
 #include "app/patients/patient_registry.h"
 #include "app/shell/app_shell.h"
@@ -65,6 +69,13 @@ const PageEntry pages[] = {
     {Page::NewPatient, make<NewPatientPage>},
     {Page::EditPatient, make<EditPage>},
     {Page::DeletedPatients, make<DeletedPage>},
+    {Page::History, make<HistoryPage>},
+    {Page::CardUtilities, make<CardUtilitiesPage>},
+    {Page::CardProgramming, make<CardProgrammingPage>},
+    {Page::ImportFiles, make<CopyPage>},
+    {Page::ExportFiles, make<CopyPage>},
+    {Page::Configuration, make<ConfigurationPage>},
+    {Page::Language, make<LanguagePage>},
 };
 
 /// The title of a page, on a coloured ground.

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/patients/patient_page.h"
+
+class AppShell;
+class PatientMgrView;
+class QVBoxLayout;
+
+/// The buttons behind which the program's settings are edited.
+class ConfigurationPage : public PatientPage
+{
+public:
+    ConfigurationPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    QString title() const override { return {}; }
+
+private:
+    /// Without a command the button is disabled.
+    void addButton(QVBoxLayout &column, const char *name, const QString &caption, const QString &picture,
+                   void (ConfigurationPage::*command)() = nullptr);
+
+    void chooseLanguage();
+    void editConnection();
+    void editUnits();
+    void editGeneralValues();
+    void editProvider();
+
+    AppShell &m_shell;
+    PatientMgrView &m_manager;
+};
+
+/// A button for each language of the program.
+class LanguagePage : public PatientPage
+{
+public:
+    LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    QString title() const override { return {}; }
+};

@@ -1,0 +1,223 @@
+#include "app/patients/copy_page.h"
+
+#include "app/patients/folder_copy.h"
+#include "app/patients/patient_manager.h"
+#include "app/patients/progress_box.h"
+#include "app/shell/app_shell.h"
+#include "common/controls/icons.h"
+#include "common/controls/labels.h"
+#include "common/controls/look.h"
+#include "common/controls/message_boxes.h"
+#include "common/controls/paged_list.h"
+#include "common/controls/picture_buttons.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/profile_file.h"
+
+#include <QDir>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+
+#include <ranges>
+
+namespace
+{
+
+constexpr int linesPerPage = 28;
+const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath");
+
+QLabel *newPicture(const QPixmap &picture)
+{
+    auto *label = new QLabel;
+    label->setPixmap(picture);
+    label->setAlignment(Qt::AlignCenter);
+    return label;
+}
+
+} // namespace
+
+CopyPage::CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
+    : PatientPage(parent), m_manager(manager), m_imports(shell.pages().current == Page::ImportFiles)
+{
+    shell.showIdentityBand(false, false);
+    m_left.root = shell.patientRoot();
+    m_right.root = appProfile().text(section, rightRootKey);
+
+    auto *choose = new MyButton;
+    choose->LoadButImage("choose-folder", {look::icon, look::icon});
+    choose->setObjectName("chooseRight");
+    choose->setToolTip(text(Txt::SelectPatientsRootDirectory));
+    connect(choose, &QAbstractButton::clicked, this, &CopyPage::OnChooseRightFolder);
+
+    auto *sides = new QHBoxLayout;
+    sides->setSpacing(look::margin);
+    sides->addStretch(1);
+    sides->addWidget(buildSide(
+        m_left, "left", text(m_imports ? Txt::LocalTargetDirectoryOfCopy : Txt::LocalSourceDirectoryOfCopy),
+        nullptr));
+    sides->addWidget(buildSide(
+        m_right, "right", text(m_imports ? Txt::SourceDirectoryOfCopy : Txt::TargetDirectoryOfCopy), choose));
+    sides->addStretch(1);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::margin);
+    layout->addWidget(buildHeading(), 0, Qt::AlignHCenter);
+    layout->addWidget(buildCommands(), 0, Qt::AlignHCenter);
+    layout->addLayout(sides);
+    layout->addStretch(1);
+    setFocusProxy(source().list);
+
+    // One patient is selected, on one side.
+    connect(m_left.list, &CSmartList2Ctrl::selectionChanged, m_right.list,
+            [this] { m_right.list->SetSelectedRow({}); });
+    connect(m_right.list, &CSmartList2Ctrl::selectionChanged, m_left.list,
+            [this] { m_left.list->SetSelectedRow({}); });
+    FillFolderPatientList(m_left);
+    FillFolderPatientList(m_right);
+}
+
+QString CopyPage::title() const
+{
+    return text(m_imports ? Txt::ImportOfPatientFiles : Txt::ExportOfPatientFiles);
+}
+
+QWidget *CopyPage::buildHeading()
+{
+    auto *heading = new QWidget;
+    auto *layout = new QHBoxLayout(heading);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(look::gap);
+    layout->addWidget(newPicture(
+        icon("copy-patients").pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio())));
+    layout->addWidget(new CSmartText(text(Txt::UseThisInterfaceToSafelyCopyPatients)));
+    return heading;
+}
+
+QWidget *CopyPage::buildSide(Side &side, const QString &name, const QString &label, QWidget *chooser)
+{
+    const std::vector<CSmartList2ColumnAttrib> columns{
+        {text(Txt::Name), 200}, {text(Txt::SerialNumber), 118}, {text(Txt::Folder), 118}};
+    side.list = new CSmartList2Ctrl(columns, linesPerPage, text(Txt::Patients));
+    side.list->setObjectName(name + "Patients");
+    side.path = new QLineEdit;
+    side.path->setObjectName(name + "Root");
+    side.path->setReadOnly(true);
+
+    auto *column = new QWidget;
+    auto *layout = new QVBoxLayout(column);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(look::gap);
+    layout->addWidget(new QLabel(label));
+    auto *root = new QHBoxLayout;
+    root->addStrut(look::controlHeight + 4); // the lists begin at one height
+    if (chooser)
+        root->addWidget(chooser);
+    root->addWidget(side.path, 1);
+    layout->addLayout(root);
+    layout->addWidget(side.list);
+    return column;
+}
+
+/// The buttons, and an arrow that points at the target.
+QWidget *CopyPage::buildCommands()
+{
+    auto *commands = new QWidget;
+    auto *layout = new QHBoxLayout(commands);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(look::gap);
+    const auto add = [&](Txt caption, const char *name, void (CopyPage::*command)()) {
+        auto *button = new MyButton(BUTTON_WIDTH::W160, text(caption));
+        button->setObjectName(name);
+        connect(button, &QAbstractButton::clicked, this, command);
+        layout->addWidget(button);
+    };
+    add(Txt::CopySelection, "copySelection", &CopyPage::OnCopySelection);
+    add(Txt::CopyAll, "copyAll", &CopyPage::OnCopyAll);
+    const QPixmap arrow =
+        icon("arrow-right").pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio());
+    if (m_imports)
+        layout->insertWidget(0, newPicture(arrow.transformed(QTransform::fromScale(-1, 1))));
+    else
+        layout->addWidget(newPicture(arrow));
+    return commands;
+}
+
+/// A folder that has gone is forgotten.
+void CopyPage::FillFolderPatientList(Side &side)
+{
+    side.list->EraseAllRows();
+    if (!side.root.isEmpty()) {
+        ProgressBox box(this);
+        const Progress progress = box.progress();
+        const auto patients = CPUIDFinder::ListPatientsOfFolder(side.root, progress);
+        if (!patients && !progress.stop.stop_requested())
+            side.root.clear();
+        for (const CPUIDIdentity &patient : patients.value_or(std::vector<CPUIDIdentity>())) {
+            CSmartList2Row row(0, patient.puid);
+            row.AddCell(patient.GetDisplayName());
+            row.AddCell(patient.serialNumber);
+            row.AddCell(patient.puid);
+            side.list->AddRow(std::move(row));
+        }
+    }
+    side.list->SetSelectedRow({});
+    side.path->setText(side.root);
+    side.path->setToolTip(Qt::convertFromPlainText(side.root));
+}
+
+void CopyPage::OnChooseRightFolder()
+{
+    const QString root = m_manager.ChoosePatientRoot(m_right.root);
+    if (root.isEmpty())
+        return;
+    m_right.root = root;
+    FillFolderPatientList(m_right);
+    appProfile().setText(section, rightRootKey, m_right.root);
+}
+
+void CopyPage::OnCopySelection()
+{
+    const QString selected = source().list->GetSelectedRowID();
+    if (selected.isEmpty())
+        CDlgConfirmation(window()).ShowConfirmationDlg(Txt::NoPatientSelected, Txt{}, "patient-warning",
+                                                       false);
+    else
+        copy({selected});
+}
+
+void CopyPage::OnCopyAll()
+{
+    std::vector<QString> all;
+    for (const CSmartList2Row &row : source().list->rows() | std::views::reverse)
+        all.push_back(row.GetRowID());
+    source().list->SelectAllRows();
+    copy(all);
+    source().list->SetSelectedRow({});
+}
+
+void CopyPage::copy(const std::vector<QString> &puids)
+{
+    if (source().root.isEmpty() || target().root.isEmpty() || puids.empty())
+        return;
+    const auto ask = [this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
+        return askSamePatient(patient, known);
+    };
+    CopyReport report;
+    {
+        ProgressBox box(this);
+        report = CopyPatients(source().root, target().root, puids, ask, box.progress());
+    }
+    FillFolderPatientList(target());
+    if (!report.errors.empty())
+        Notifier::current().tell(report.errors);
+    else if (report.copied == puids.size())
+        CDlgConfirmation(window()).ShowConfirmationDlg(Txt::OperationDone, Txt{}, "information", false);
+}
+
+bool CopyPage::askSamePatient(const CPUIDIdentity &patient, const CPUIDIdentity &known)
+{
+    return CDlgConfirmation(window()).ShowConfirmationDlg(
+               text(Txt::PatientWithSimilarProfileFoundInDirectory) + ' ' + known.puid,
+               patient.puid + ": " + text(Txt::AddDataToPatientFile) + " ?", "patient-warning",
+               true) == BoxResult::Ok;
+}

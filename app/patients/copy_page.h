@@ -1,0 +1,47 @@
+#pragma once
+
+#include "app/patients/patient_page.h"
+
+#include <vector>
+
+class AppShell;
+class CPUIDIdentity;
+class CSmartList2Ctrl;
+class PatientMgrView;
+class QLineEdit;
+
+/// Copies patients between the program's own folder of patients, on the left, and another one, which the
+/// profile remembers.
+class CopyPage : public PatientPage
+{
+public:
+    /// Imports or exports, by the page that is being entered.
+    CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    QString title() const override;
+
+private:
+    /// One folder of patients.
+    struct Side {
+        QString root; ///< empty: none
+        QLineEdit *path = nullptr;
+        CSmartList2Ctrl *list = nullptr;
+    };
+
+    QWidget *buildHeading();
+    QWidget *buildSide(Side &side, const QString &name, const QString &label, QWidget *chooser);
+    QWidget *buildCommands();
+
+    Side &source() { return m_imports ? m_right : m_left; }
+    Side &target() { return m_imports ? m_left : m_right; }
+    void FillFolderPatientList(Side &side);
+    void OnChooseRightFolder();
+    void OnCopySelection();
+    void OnCopyAll();
+    void copy(const std::vector<QString> &puids);
+    bool askSamePatient(const CPUIDIdentity &source, const CPUIDIdentity &known);
+
+    PatientMgrView &m_manager;
+    const bool m_imports;
+    Side m_left, m_right;
+};

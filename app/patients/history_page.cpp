@@ -1,0 +1,148 @@
+#include "app/patients/history_page.h"
+
+#include "app/patients/patient_manager.h"
+#include "app/patients/progress_box.h"
+#include "app/shell/app_shell.h"
+#include "app/shell/download_list.h"
+#include "app/shell/patient_document.h"
+#include "app/shell/period_form.h"
+#include "common/controls/labels.h"
+#include "common/controls/look.h"
+#include "gearbase/data/device_data.h"
+
+#include <QVBoxLayout>
+
+#include <optional>
+
+namespace
+{
+
+struct Nights {
+    CMyOleDateTime first, last;
+};
+
+/// Nothing for a download without sessions.
+std::optional<Nights> nightsOf(CKestoBaseData &data)
+{
+    if (data.GetSessionCount() == 0)
+        return std::nullopt;
+    return Nights{data.GetSession(0)->GetNCDate(), data.GetLastSessionNCDate()};
+}
+
+/// One device: its model and serial number.
+QString sourceOf(const CKestoBaseData &data)
+{
+    return data.GetDeviceTypeLabel() + ' ' + data.GetSerialNumber();
+}
+
+std::map<QString, CSelectAnalysisPeriode::Source> findSources(const std::vector<StoredDownload> &downloads)
+{
+    std::map<QString, CSelectAnalysisPeriode::Source> sources;
+    for (const StoredDownload &download : downloads) {
+        const auto nights = download.data->IsConcatenable() ? nightsOf(*download.data) : std::nullopt;
+        if (!nights)
+            continue;
+        const auto [entry, isNew] = sources.try_emplace(sourceOf(*download.data));
+        auto &source = entry->second;
+        if (isNew || !source.first.isValid() || (nights->first.isValid() && nights->first < source.first))
+            source.first = nights->first;
+        if (isNew || !source.last.isValid() || (nights->last.isValid() && nights->last > source.last))
+            source.last = nights->last;
+        source.downloaded = download.data->GetDownloadDateTime();
+        source.downloaded.ResetTime();
+    }
+    return sources;
+}
+
+/// The downloads of one device that have a night within the period, in their order.
+std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<StoredDownload> &downloads,
+                                                           const QString &source, const Nights &period)
+{
+    std::vector<std::shared_ptr<CKestoBaseData>> found;
+    for (const StoredDownload &download : downloads) {
+        const auto nights = sourceOf(*download.data) == source ? nightsOf(*download.data) : std::nullopt;
+        if (nights && nights->first <= period.last && nights->last >= period.first)
+            found.push_back(download.data);
+    }
+    return found;
+}
+
+} // namespace
+
+HistoryPage::HistoryPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
+    : PatientPage(parent), m_shell(shell)
+{
+    const bool hasPatient = shell.document().patient() != nullptr;
+    shell.showIdentityBand(hasPatient, false);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::gap);
+    if (!hasPatient) {
+        auto *nobody = new CSmartText(text(Txt::NoPatientSelected));
+        nobody->setObjectName("noPatient");
+        layout->addStretch(1);
+        layout->addWidget(nobody, 0, Qt::AlignHCenter);
+        layout->addStretch(3);
+        return;
+    }
+    manager.UpdateIdentityPanel();
+
+    m_period = new CSelectAnalysisPeriode;
+    m_downloads = new CNewTreatmentHistoryForm;
+    auto *separator = new CSmartText("-  " + text(Txt::OR) + "  -");
+    separator->ChangeFont(3);
+    auto *column = new QVBoxLayout; // both panels equally wide
+    column->setSpacing(look::gap);
+    column->addWidget(m_period);
+    column->addWidget(separator, 0, Qt::AlignHCenter);
+    column->addWidget(m_downloads);
+    auto *middle = new QHBoxLayout;
+    middle->addStretch(1);
+    middle->addLayout(column);
+    middle->addStretch(1);
+    layout->addLayout(middle);
+    layout->addStretch(1);
+    setFocusProxy(m_downloads);
+
+    connect(m_period, &CSelectAnalysisPeriode::periodChosen, this, &HistoryPage::OnPeriodChosen);
+    connect(m_downloads, &CNewTreatmentHistoryForm::downloadActivated, this, &HistoryPage::openDownload);
+    connect(m_downloads, &CNewTreatmentHistoryForm::reloadRequested, this, &HistoryPage::readDownloads);
+    readDownloads();
+}
+
+void HistoryPage::readDownloads()
+{
+    CKVOMainDoc &document = m_shell.document();
+    // The patient's record lists them, too, but this page never relies on what is stored there.
+    ProgressBox box(this);
+    document.ReloadDownloads(box.progress());
+    m_downloads->FillHistoryList(document);
+    m_period->SetPeriodList(findSources(document.downloads()));
+}
+
+void HistoryPage::OnPeriodChosen()
+{
+    const Nights period{m_period->start(), m_period->end()};
+    const auto downloads = findDownloads(m_shell.document().downloads(), m_period->source(), period);
+    if (downloads.empty())
+        return m_shell.analyse(nullptr);
+
+    const auto merged = CKVOMainDoc::CreateDeviceData(downloads.front()->GetDeviceType());
+    merged->SetSerialNumber(downloads.front()->GetSerialNumber());
+    ProgressBox box(this);
+    const Progress progress = box.progress();
+    for (std::size_t i = 0; i < downloads.size(); ++i) {
+        if (!progress(i, downloads.size()))
+            return;
+        // One that is older than those before it is refused, and left out.
+        merged->ConcatenateWith(*downloads[i], static_cast<int>(i), static_cast<int>(downloads.size()));
+    }
+    merged->SetFilterBounds(period.first, period.last);
+    m_shell.analyse(merged);
+}
+
+void HistoryPage::openDownload(const QString &label)
+{
+    m_shell.document().SetDataFileName(label);
+    m_shell.openSelectedDownload();
+}

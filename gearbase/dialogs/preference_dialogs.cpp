@@ -1,0 +1,176 @@
+#include "gearbase/dialogs/preference_dialogs.h"
+
+#include "common/controls/look.h"
+#include "common/controls/text_fields.h"
+#include "common/foundation/date_time.h"
+
+#include <QButtonGroup>
+#include <QComboBox>
+#include <QEvent>
+#include <QGroupBox>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QRadioButton>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+QVBoxLayout *dialogLayout(QDialog *dialog)
+{
+    auto *layout = new QVBoxLayout(dialog);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::margin);
+    return layout;
+}
+
+/// One choice below the other; `id` is what the group answers for it.
+void addChoice(QButtonGroup *group, QVBoxLayout *layout, Txt caption, const QString &name, int id)
+{
+    auto *choice = new QRadioButton(text(caption));
+    choice->setObjectName(name);
+    group->addButton(choice, id);
+    layout->addWidget(choice);
+}
+
+QLabel *newNote(Txt note)
+{
+    auto *label = new QLabel(text(note));
+    label->setWordWrap(true);
+    return label;
+}
+
+constexpr int longestShift = 48; // quarters of an hour
+
+} // namespace
+
+// Units
+
+CSetSizeAndWeightUnitsDlg::CSetSizeAndWeightUnitsDlg(bool standard, QWidget *parent)
+    : CQDVDialog(parent), m_units(new QButtonGroup(this))
+{
+    setWindowTitle(text(Txt::Units));
+    auto *box = new QGroupBox(text(Txt::PleaseChooseUnitsForHeightAndWeight));
+    auto *choices = new QVBoxLayout(box);
+    addChoice(m_units, choices, Txt::CmKg, "standard", true);
+    addChoice(m_units, choices, Txt::InLb, "imperial", false);
+    m_units->button(standard)->setChecked(true);
+    auto *layout = dialogLayout(this);
+    layout->addWidget(box, 1);
+    layout->addWidget(addButtons());
+    setMinimumWidth(360);
+}
+
+bool CSetSizeAndWeightUnitsDlg::IsStdUnits() const
+{
+    return m_units->checkedId() != 0;
+}
+
+// Patient reference
+
+CSetReferenceDlg::CSetReferenceDlg(const QString &reference, QWidget *parent)
+    : CQDVDialog(parent), m_reference(new CMyEdit)
+{
+    constexpr int longest = 8;
+    setWindowTitle(text(Txt::NewPatient));
+    QString heading = text(Txt::NewPatientAndCompleteReconfigurationOfThe);
+    if (heading.endsWith('.'))
+        heading.chop(1);
+    m_reference->setObjectName("reference");
+    m_reference->setMaxLength(longest);
+    m_reference->setText(reference);
+
+    auto *box = new QGroupBox(heading);
+    auto *content = new QVBoxLayout(box);
+    content->setSpacing(look::margin);
+    auto *row = new QHBoxLayout;
+    row->setSpacing(look::gap);
+    row->addWidget(new QLabel(text(Txt::PatientReference)));
+    row->addWidget(m_reference);
+    row->addWidget(new QLabel('(' + text(Txt::MaximumHeightCharacters) + ')'));
+    content->addLayout(row);
+    content->addWidget(newNote(Txt::AllTheDataWillBeErasedAnd));
+    content->addWidget(newNote(Txt::IfYouProgramOtherSettingsOnThe));
+    auto *layout = dialogLayout(this);
+    layout->addWidget(box, 1);
+    layout->addWidget(addButtons());
+    setMinimumWidth(520);
+    m_reference->setFocus();
+}
+
+QString CSetReferenceDlg::GetReference() const
+{
+    return m_reference->text();
+}
+
+// Time shift
+
+CSetTimeShiftDlg::CSetTimeShiftDlg(std::int8_t shift, QWidget *parent)
+    : CQDVDialog(parent), m_sign(new QComboBox), m_amount(new QComboBox)
+{
+    setWindowTitle(text(Txt::TimeShift));
+    m_sign->setObjectName("sign");
+    m_sign->addItems({"-", "+"});
+    m_sign->setCurrentIndex(shift >= 0);
+    m_amount->setObjectName("amount");
+    for (int quarters = 1; quarters <= longestShift; ++quarters)
+        m_amount->addItem(CMyOleDateTimeSpan(0, 0, 15 * quarters, 0).Format("%H:%M"));
+    const int quarters = std::min(std::abs(shift), longestShift);
+    m_amount->setCurrentIndex((quarters ? quarters : longestShift) - 1);
+
+    auto *box = new QGroupBox(text(Txt::TimeShift));
+    auto *row = new QHBoxLayout(box);
+    row->addWidget(m_sign);
+    row->addWidget(m_amount, 1);
+    auto *layout = dialogLayout(this);
+    layout->addWidget(box, 1);
+    layout->addWidget(addButtons());
+    setMinimumWidth(280);
+}
+
+std::int8_t CSetTimeShiftDlg::GetTimeShift() const
+{
+    const int quarters = m_amount->currentIndex() + 1;
+    return static_cast<std::int8_t>(m_sign->currentIndex() ? quarters : -quarters);
+}
+
+// Target device
+
+CTargetDlg::CTargetDlg(DeviceType preset, QWidget *parent)
+    : CQDVDialog(parent), m_types(new QButtonGroup(this))
+{
+    setWindowTitle(text(Txt::MaintenanceCard));
+    auto *box = new QGroupBox(text(Txt::DeviceType));
+    auto *choices = new QVBoxLayout(box);
+    for (const DeviceType type :
+         {DeviceType::Auto2700, DeviceType::Bilevel2710, DeviceType::Bilevel2720, DeviceType::Auto2730}) {
+        const int id = static_cast<int>(type);
+        addChoice(m_types, choices, DeviceTypeToIDS(type), "type" + QString::number(id), id);
+        m_types->button(id)->setChecked(type == preset);
+        m_types->button(id)->installEventFilter(this);
+    }
+    auto *layout = dialogLayout(this);
+    layout->addWidget(box, 1);
+    layout->addWidget(addButtons());
+    setMinimumWidth(320);
+    auto *ok = findChild<QPushButton *>("ok");
+    ok->setEnabled(m_types->checkedButton());
+    connect(m_types, &QButtonGroup::buttonClicked, ok, [ok] { ok->setEnabled(true); });
+}
+
+DeviceType CTargetDlg::GetDeviceType() const
+{
+    return static_cast<DeviceType>(m_types->checkedId());
+}
+
+bool CTargetDlg::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() != QEvent::MouseButtonDblClick)
+        return CQDVDialog::eventFilter(watched, event);
+    static_cast<QAbstractButton *>(watched)->setChecked(true);
+    accept();
+    return true;
+}

@@ -1,0 +1,81 @@
+#include "app/shell/device_data_file.h"
+#include "gearbase/data/settings_card.h"
+#include "plugin/device/settings_record.h"
+#include "tests/app/patients/shown_pages.h"
+#include "tests/app/shell/downloads.h"
+
+#include <QAbstractButton>
+#include <QLabel>
+
+namespace
+{
+
+class CardPages : public ShownPages
+{
+protected:
+    CardPages()
+    {
+        makePatient(root, "P1", "Dupont");
+        view.showPage(Page::CardUtilities);
+    }
+};
+
+} // namespace
+
+TEST_F(CardPages, PrepareAPatientCardForThePatientsDevice)
+{
+    onNextBox([](QDialog &box) {
+        EXPECT_EQ(box.findChild<QLabel *>("first")->text(), "No Patient selected");
+        box.accept();
+    });
+    click("patientCard");
+    view.selectPatient("P1");
+    onNextBox([](QDialog &box) {
+        EXPECT_EQ(box.findChild<QLabel *>("first")->text(), "No device defined for this patient");
+        box.accept();
+    });
+    click("patientCard");
+    EXPECT_EQ(shell.pages().current, Page::CardUtilities);
+
+    // He has a new device since his last download: nothing of the old one may reach it.
+    for (const auto &[serialNumber, pressure, time] :
+         {std::tuple{"NEW", 111, "202404011200"}, std::tuple{"OLD", 55, "202404021200"}}) {
+        const auto data = readDevice(usedDevice(3, serialNumber));
+        dynamic_cast<CKestoAutoSettings &>(*data->GetCurrentSettings()).SetConsPressure(pressure);
+        ASSERT_TRUE(SaveDataFile(*data, "P1", root + "/P1_KV/P1_" + time + ".kv2"));
+    }
+    shell.document().patient()->SetCurrentDevice(DeviceType::Auto2700, "NEW", true);
+    click("patientCard");
+    ASSERT_EQ(shell.pages().current, Page::CardProgramming);
+    EXPECT_EQ(find<QLabel>("item0").text(), "S.N. = NEW (Nuvo)");
+    EXPECT_EQ(dynamic_cast<CKestoAutoSettings &>(*shell.document().settings()).GetConsPressure(), 111);
+    EXPECT_FALSE(find("write").isEnabled());
+}
+
+TEST_F(CardPages, PrepareAMaintenanceCardForATypeOfDevice)
+{
+    view.selectPatient("P1");
+    pressInNextBox("cancel");
+    click("maintenanceCard");
+    EXPECT_EQ(shell.pages().current, Page::CardUtilities);
+    EXPECT_FALSE(shell.document().patient());
+    onNextBox([](QDialog &box) {
+        auto *ok = box.findChild<QWidget *>("ok");
+        EXPECT_FALSE(ok->isEnabled());
+        box.findChild<QAbstractButton *>("type2720")->click();
+        EXPECT_TRUE(ok->isEnabled());
+        QTest::mouseClick(ok, Qt::LeftButton);
+    });
+    click("maintenanceCard");
+    EXPECT_EQ(shell.pages().current, Page::CardProgramming);
+    EXPECT_EQ(shell.document().settings()->GetDeviceType(), DeviceType::Bilevel2720);
+    EXPECT_EQ(shell.document().cardSettings()->GetCardType(), SDCARD_CARD_TYPE::Maintenance);
+}
+
+TEST_F(CardPages, ImportWithoutACurrentPatient)
+{
+    view.selectPatient("P1");
+    click("import");
+    EXPECT_FALSE(shell.document().patient() || shell.bandShown);
+    EXPECT_EQ(shell.asked, QStringList("importMemoryCard"));
+}

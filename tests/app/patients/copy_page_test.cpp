@@ -1,0 +1,72 @@
+#include "common/foundation/profile_file.h"
+#include "tests/app/patients/shown_pages.h"
+
+#include <QLineEdit>
+
+namespace
+{
+
+class CopyPages : public ShownPages
+{
+protected:
+    CopyPages()
+    {
+        makePatient(root, "PAT00000001", "Durand");
+        makePatient(root, "PAT00000002", "Moreau");
+        QDir().mkdir(other);
+        makePatient(other, "PAT00000001", "Roux", "Anne");
+    }
+
+    QString listed(const QString &list)
+    {
+        QStringList names;
+        for (const CSmartList2Row &row : find<CSmartList2Ctrl>(list).rows())
+            names += row.GetCell(0)->GetCellStr().section(' ', 0, 0) + row.GetRowID().right(1);
+        return names.join(' ');
+    }
+
+    const QString other = home.file("Transfer");
+};
+
+} // namespace
+
+TEST_F(CopyPages, ExportWhatIsSelectedToTheFolderThatTheUserChooses)
+{
+    view.showPage(Page::ExportFiles);
+    EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2");
+    EXPECT_EQ(listed("rightPatients"), "");
+    CPUIDFinder(other).RebuildFromFolders();
+    onNextBox([this](QDialog &box) {
+        box.findChild<QLineEdit *>("fileNameEdit")->setText(other + "/PAT00000001_KV");
+        box.accept();
+    });
+    click("chooseRight");
+    EXPECT_EQ(find<QLineEdit>("rightRoot").text(), other); // not one patient's folder
+
+    pressInNextBox("ok"); // nobody is selected
+    click("copySelection");
+    QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
+    QTest::mouseClick(&find("rightPatients"), Qt::LeftButton, {}, line("rightPatients", 0));
+    EXPECT_EQ(find<CSmartList2Ctrl>("leftPatients").GetSelectedRowID(), "");
+    QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
+    pressInNextBox("ok"); // done
+    click("copySelection");
+    EXPECT_EQ(listed("rightPatients"), "Roux1 Durand2"); // his identifier was taken
+    EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2");
+}
+
+TEST_F(CopyPages, ImportEverybodyFromTheFolderUsedLast)
+{
+    makePatient(other, "PAT00000007", "Moreau", "Marie", {1971, 1, 1, 0, 0, 0});
+    appProfile().setText("CopyUtility", "RightPath", other);
+    view.showPage(Page::ImportFiles);
+    pressInNextBox("cancel"); // another Moreau, born on another day: not the same
+    click("copyAll");
+    EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2 Roux3");
+    EXPECT_EQ(listed("rightPatients"), "Roux1 Moreau7");
+    EXPECT_FALSE(find<CSmartList2Ctrl>("rightPatients").IsSelectAllRows());
+
+    QDir(other).removeRecursively();
+    view.showPage(Page::ImportFiles);
+    EXPECT_EQ(find<QLineEdit>("rightRoot").text(), "");
+}

@@ -1,0 +1,92 @@
+#include "app/shell/device_data_file.h"
+#include "tests/app/patients/shown_pages.h"
+#include "tests/app/shell/downloads.h"
+
+#include <QComboBox>
+#include <QDateEdit>
+#include <QLabel>
+
+namespace
+{
+
+class History : public ShownPages
+{
+protected:
+    History()
+    {
+        makePatient(root, "P1", "Dupont");
+        // Device A twice, four nights in February and ten in March, and device B.
+        save("202402201200", DeviceType::Auto2700, "A", 4, {2024, 2, 19, 22, 0, 0});
+        save("202403201200", DeviceType::Auto2700, "A", 10, {2024, 3, 19, 22, 0, 0});
+        save("202403211200", DeviceType::Bilevel2710, "B", 2, {2024, 3, 20, 22, 0, 0});
+        view.selectPatient("P1");
+        view.showPage(Page::History);
+    }
+
+    void save(const QString &time, DeviceType type, const char *serialNumber, int nights, const Moment &last)
+    {
+        DeviceDescription device = describeNights(type, nights, last);
+        device.serialNumber = serialNumber;
+        const CMyOleDateTime read(last.year, last.month, last.day + 1, 12, 0, 0);
+        ASSERT_TRUE(SaveDataFile(*readDevice(device, read), "P1", root + "/P1_KV/P1_" + time + ".kv2"));
+    }
+    void choosePeriod(int source, const QDate &start, const QDate &end)
+    {
+        find<QComboBox>("dataSource").setCurrentIndex(source);
+        click("manual");
+        find<QDateEdit>("start").setDate(start);
+        find<QDateEdit>("end").setDate(end);
+        click("seeData");
+    }
+};
+
+} // namespace
+
+TEST_F(History, MergesTheDownloadsOfOneDeviceThatReachIntoThePeriod)
+{
+    ASSERT_EQ(find<QComboBox>("dataSource").count(), 2);
+    EXPECT_EQ(find<QComboBox>("dataSource").itemText(0), "Nuvo A");
+    find<QComboBox>("dataSource").setCurrentIndex(0);
+    EXPECT_EQ(find<QLabel>("firstSession").text(), "16/02/2024");
+    EXPECT_EQ(find<QLabel>("lastSession").text(), "19/03/2024");
+
+    choosePeriod(0, {2024, 2, 18}, {2024, 3, 11});
+    ASSERT_TRUE(shell.analysed);
+    EXPECT_EQ(shell.analysed->GetSerialNumber(), "A");
+    EXPECT_EQ(shell.analysed->GetSessionCount(), 4); // 18 and 19 February, 10 and 11 March
+
+    choosePeriod(0, {2024, 2, 25}, {2024, 3, 1}); // between the two
+    EXPECT_FALSE(shell.analysed);
+    EXPECT_EQ(shell.asked, QStringList({"analyse", "analyse"}));
+}
+
+TEST_F(History, OpensADownloadThatIsDoubleClicked)
+{
+    auto &list = find<CSmartList2Ctrl>("downloads");
+    QStringList rows;
+    for (const CSmartList2Row &row : list.rows())
+        for (const int column : {0, 1, 2, 3})
+            rows += row.GetCell(column)->GetCellStr();
+    EXPECT_EQ(rows.join(' '), "B Direct link [19/03/2024...20/03/2024] 2 "
+                              "A Direct link [16/02/2024...19/02/2024] 4 "
+                              "A Direct link [10/03/2024...19/03/2024] 10");
+    EXPECT_EQ(list.rows()[0].toolTip, "Nuvo Pairo S B");
+
+    QTest::mouseDClick(&list, Qt::LeftButton, {}, line("downloads", 1));
+    EXPECT_EQ(shell.document().dataFileName(), "P1_202402201200.kv2");
+    EXPECT_EQ(shell.asked, QStringList("openSelectedDownload"));
+
+    view.showPage(Page::History);
+    EXPECT_EQ(find<CSmartList2Ctrl>("downloads").GetSelectedRowID(), "P1_202402201200.kv2");
+    QFile::remove(root + "/P1_KV/P1_202402201200.kv2");
+    click("reload");
+    EXPECT_EQ(find<CSmartList2Ctrl>("downloads").rows().size(), 2U);
+}
+
+TEST_F(History, HasNothingToShowWithoutAPatient)
+{
+    view.ClearCurrentPatient();
+    view.showPage(Page::History);
+    EXPECT_TRUE(find("noPatient").isVisible());
+    EXPECT_FALSE(shell.bandShown);
+}
