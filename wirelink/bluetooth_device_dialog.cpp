@@ -51,6 +51,7 @@ CDevConList::CDevConList(CBTFindThread &finder, QWidget *parent)
 QWidget *CDevConList::statusPanel()
 {
     auto *panel = new QFrame;
+    panel->setFrameShape(QFrame::StyledPanel);
     panel->setAutoFillBackground(true);
     panel->setBackgroundRole(QPalette::Base);
     auto *picture = new QLabel;

@@ -9,6 +9,7 @@ CMyCListCtrl::CMyCListCtrl(QWidget *parent) : QTreeWidget(parent)
     setRootIsDecorated(false);
     setUniformRowHeights(true);
     setAlternatingRowColors(true);
+    ensurePolished(); // rows take their height from the style when the first one is measured
 }
 
 void CMyCListCtrl::AdjustColonneWidth(int extra)

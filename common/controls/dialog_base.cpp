@@ -43,6 +43,7 @@ bool isInRange(QLineEdit &field, quint32 minimum, quint32 maximum)
 CQDVDialog::CQDVDialog(QWidget *parent) : QDialog(parent)
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowTitle(text(Txt::KVO));
 }
 
 void CQDVDialog::accept()
@@ -110,6 +111,7 @@ CQDVPropSheet::CQDVPropSheet(const QString &caption, QWidget *parent, int firstP
     layout->addWidget(m_pages, 1);
     layout->addWidget(addButtons());
     m_pages->setObjectName("pages");
+    m_pages->setUsesScrollButtons(false); // the sheet is as wide as all its tabs
 }
 
 void CQDVPropSheet::AddPage(CQDVPropPage *page)

@@ -17,6 +17,7 @@ MySlider::MySlider(Qt::Orientation orientation, QWidget *parent) : QSlider(orien
 {
     setFont(look::font(look::smallText));
     setAttribute(Qt::WA_Hover);
+    setInvertedControls(orientation == Qt::Vertical); // its minimum is at the top
 }
 
 void MySlider::setEndLabels(const QString &minimum, const QString &maximum)
@@ -87,6 +88,22 @@ void MySlider::mouseReleaseEvent(QMouseEvent *event)
         return;
     setValue(valueAt(event->position()));
     setSliderDown(false);
+}
+
+void MySlider::keyPressEvent(QKeyEvent *event)
+{
+    const int before = value();
+    QSlider::keyPressEvent(event);
+    if (value() != before)
+        emit sliderReleased();
+}
+
+void MySlider::wheelEvent(QWheelEvent *event)
+{
+    const int before = value();
+    QSlider::wheelEvent(event);
+    if (value() != before)
+        emit sliderReleased();
 }
 
 void MySlider::paintEvent(QPaintEvent *)

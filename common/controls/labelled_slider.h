@@ -3,7 +3,7 @@
 #include <QSlider>
 
 /// A slider with a text at both ends and its values at the ticks. The thumb jumps to the mouse and follows
-/// it: valueChanged() while it moves, sliderReleased() at the end.
+/// it: valueChanged() while it moves, sliderReleased() at the end, also after each step by key or wheel.
 class MySlider : public QSlider
 {
     Q_OBJECT
@@ -25,6 +25,8 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void wheelEvent(QWheelEvent *event) override;
 
 private:
     int valueAt(const QPointF &point) const;

@@ -152,9 +152,10 @@ QSize MyStaticCtrl::sizeHint() const
 void MyStaticCtrl::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(look::border);
     painter.setBrush(m_background);
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    painter.drawRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5));
     painter.setPen(m_textColor);
     painter.drawText(rect().adjusted(m_padding, m_padding, 0, 0), Qt::AlignLeft | Qt::AlignTop,
                      lines().join('\n'));

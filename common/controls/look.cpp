@@ -4,12 +4,16 @@
 
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QCalendarWidget>
+#include <QHeaderView>
 #include <QLinearGradient>
 #include <QPainter>
 #include <QPalette>
 #include <QProxyStyle>
+#include <QPushButton>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTextCharFormat>
 
 #include <array>
 
@@ -43,7 +47,7 @@ QPalette palette()
     colors.setColor(QPalette::ButtonText, text);
     colors.setColor(QPalette::ToolTipBase, panel);
     colors.setColor(QPalette::ToolTipText, text);
-    colors.setColor(QPalette::PlaceholderText, disabledText);
+    colors.setColor(QPalette::PlaceholderText, mutedText);
     colors.setColor(QPalette::Highlight, accent);
     colors.setColor(QPalette::HighlightedText, textOnAccent);
     colors.setColor(QPalette::Link, accent);
@@ -81,6 +85,33 @@ public:
         const QSize wanted = QProxyStyle::sizeFromContents(type, option, size, widget);
         return type == CT_ItemViewItem ? wanted.expandedTo({0, rowHeight}) : wanted;
     }
+
+    QRect subElementRect(SubElement element, const QStyleOption *option, const QWidget *widget) const override
+    {
+        const QRect area = QProxyStyle::subElementRect(element, option, widget);
+        const auto *cell = qstyleoption_cast<const QStyleOptionViewItem *>(option);
+        const bool follows = element == SE_ItemViewItemText && cell &&
+                             cell->features & QStyleOptionViewItem::HasCheckIndicator;
+        return follows ? area.adjusted(-cellMargin, 0, 0, 0) : area; // one margin behind the tick, not two
+    }
+
+    void polish(QWidget *widget) override
+    {
+        QProxyStyle::polish(widget);
+        if (auto *calendar = qobject_cast<QCalendarWidget *>(widget)) {
+            calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
+            for (const auto day : {Qt::Saturday, Qt::Sunday})
+                calendar->setWeekdayTextFormat(day, {});
+            calendar->setMinimumHeight(220); // its own size hint cuts the last week
+        }
+        if (auto *header = qobject_cast<QHeaderView *>(widget)) {
+            header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+            header->setHighlightSections(false);
+        }
+        if (const auto *button = qobject_cast<QPushButton *>(widget); button && button->text().isEmpty())
+            widget->setProperty("pictureOnly", true); // the style sheet makes it narrow
+    }
+    using QProxyStyle::polish;
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override
@@ -133,7 +164,8 @@ QPushButton:focus { border-color: @accent; }
 QPushButton:default { background: @accent; border-color: @accent; color: @textOnAccent; }
 QPushButton:default:hover { background: @accentHover; }
 QPushButton:default:pressed { background: @accentPressed; }
-QPushButton:default:focus { border-color: @accentPressed; }
+QPushButton:default:focus { outline: 1px solid @textOnAccent; outline-offset: -4px; outline-radius: 2px; }
+QPushButton[pictureOnly="true"] { min-width: 28px; padding: 0 4px; }
 QPushButton:disabled { background: @disabledPanel; border-color: @softBorder; color: @disabledText; }
 
 QLineEdit, QPlainTextEdit, QTextEdit, QAbstractSpinBox, QComboBox {
@@ -162,9 +194,10 @@ QAbstractSpinBox::down-arrow { image: url(:/icons/chevron-down.svg); width: 10px
 QTreeView, QListView, QTableView {
     border: 1px solid @border; background: @panel; alternate-background-color: @alternateRow;
     selection-background-color: @selection; selection-color: @text; gridline-color: @softBorder; }
+QTreeView:focus, QListView:focus, QTableView:focus { border-color: @accent; }
 QAbstractScrollArea::corner { background: transparent; border: none; }
 QHeaderView::section { background: @headerRow; border: none; border-right: 1px solid @softBorder;
-                       border-bottom: 1px solid @border; padding: 5px 8px; font-weight: bold; }
+                       border-bottom: 1px solid @border; padding: 5px 8px; color: @mutedText; }
 QTableCornerButton::section { background: @headerRow; border: none; }
 
 QCalendarWidget QWidget#qt_calendar_navigationbar { background: @headerRow; }
@@ -186,7 +219,7 @@ QGroupBox::title { subcontrol-origin: margin; subcontrol-position: top left; lef
 
 QProgressBar { background: @panel; border: 1px solid @border; border-radius: 4px; min-height: 14px;
                text-align: center; }
-QProgressBar::chunk { background: @accent; border-radius: 3px; }
+QProgressBar::chunk { background: @progress; border-radius: 3px; }
 
 QScrollBar { background: transparent; border: none; margin: 0; }
 QScrollBar:vertical { width: 12px; }
@@ -220,6 +253,7 @@ QString styleSheet()
                                                      {"@hover", hover},
                                                      {"@mutedText", mutedText},
                                                      {"@panel", panel},
+                                                     {"@progress", progress},
                                                      {"@selection", selection},
                                                      {"@softBorder", softBorder},
                                                      {"@textOnAccent", textOnAccent},

@@ -38,6 +38,7 @@ inline constexpr QColor accentHover{43, 112, 190};
 inline constexpr QColor accentPressed{22, 74, 134};
 inline constexpr QColor hover{232, 240, 249};
 inline constexpr QColor selection{205, 223, 243};
+inline constexpr QColor progress{134, 181, 228}; ///< the percentage is written on it
 
 // Title bands, from top to bottom
 inline constexpr QColor bandTop{175, 211, 217};

@@ -5,6 +5,7 @@
 #include "common/foundation/clock.h"
 #include "common/foundation/texts.h"
 
+#include <QKeyEvent>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QToolButton>
@@ -41,6 +42,7 @@ CSmartCalendar::CSmartCalendar(QWidget *parent)
 {
     setFixedSize(calendarWidth, calendarHeight);
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
     connect(m_previousMonth, &QToolButton::clicked, this, [this] { stepMonth(-1); });
     connect(m_nextMonth, &QToolButton::clicked, this, [this] { stepMonth(1); });
     connect(m_previousMark, &QToolButton::clicked, this, [this] { jumpToMark(-1); });
@@ -164,9 +166,31 @@ void CSmartCalendar::mousePressEvent(QMouseEvent *event)
     const int day = event->button() == Qt::LeftButton ? dayAt(event->pos()) : 0;
     if (day == 0)
         return;
+    choose(QDate(m_selected.year(), m_selected.month(), day));
+}
+
+void CSmartCalendar::keyPressEvent(QKeyEvent *event)
+{
+    const std::pair<int, int> steps[] = {
+        {Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -7}, {Qt::Key_Down, 7}};
+    for (const auto &[key, days] : steps)
+        if (event->key() == key)
+            return choose(m_selected.addDays(days));
+    if (event->key() == Qt::Key_PageUp)
+        m_previousMonth->click();
+    else if (event->key() == Qt::Key_PageDown)
+        m_nextMonth->click();
+    else
+        QWidget::keyPressEvent(event);
+}
+
+void CSmartCalendar::choose(const QDate &date)
+{
+    if (std::abs(date.year() - m_today.year()) > maxAllowedYears)
+        return;
     m_rollOver = false;
     hoverDay(0);
-    select(QDate(m_selected.year(), m_selected.month(), day));
+    select(date);
     emit dateSelected();
 }
 
@@ -174,7 +198,7 @@ void CSmartCalendar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(look::border);
+    painter.setPen(hasFocus() ? look::accent : look::border);
     painter.setBrush(look::panel);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
                             look::panelRadius);

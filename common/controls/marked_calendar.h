@@ -39,6 +39,8 @@ protected:
     void paintEvent(QPaintEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
+    /// The arrow keys choose another day, Page Up and Page Down step the month.
+    void keyPressEvent(QKeyEvent *event) override;
     void leaveEvent(QEvent *event) override;
 
 private:
@@ -49,6 +51,7 @@ private:
 
     QToolButton *addArrow(const QString &name, const QString &picture, const QPoint &place);
     void select(const QDate &date);
+    void choose(const QDate &date);
     void stepMonth(int months);
     void jumpToMark(int direction);
     QRect dayRect(int day) const;

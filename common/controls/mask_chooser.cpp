@@ -23,7 +23,6 @@ CDlgMask::CDlgMask(QWidget *parent)
     m_list->setObjectName("list");
     m_list->setColumnCount(3); // maker, type, model
     m_list->setHeaderHidden(true);
-    m_list->ensurePolished(); // rows take their height from the style when the first one is measured
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CDlgMask::accept);
 
     auto *search = new QHBoxLayout;

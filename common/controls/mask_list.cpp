@@ -3,7 +3,6 @@
 #include "common/foundation/stored_file.h"
 
 #include <QFile>
-#include <QStringDecoder>
 
 #include <algorithm>
 
@@ -42,13 +41,6 @@ std::vector<Mask> catalogue()
         for (const char *size : {"S", "M", "L"})
             masks.push_back({line.maker, line.typeCode, QString("%1 %2").arg(line.model, size), line.leak});
     return masks;
-}
-
-QString decoded(const QByteArray &bytes)
-{
-    QStringDecoder utf8(QStringDecoder::Utf8);
-    const QString text = utf8(bytes);
-    return utf8.hasError() ? QString(QStringDecoder("windows-1252")(bytes)) : text;
 }
 
 /// False when the catalogue could not be written; the user then still chooses from it.
@@ -95,7 +87,7 @@ bool MaskList::readFile(const QString &path)
 {
     QString text;
     try {
-        text = decoded(readWholeFile(path));
+        text = readWholeText(path);
     } catch (const FileError &error) {
         return error.cause != FileError::Cause::Missing;
     }

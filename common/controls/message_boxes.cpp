@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -16,23 +17,29 @@ namespace
 
 constexpr int widestText = 620;
 
-/// A label that is as wide as its text; beyond that width the text wraps.
-void fill(QLabel &label, const QString &text)
+/// A label that is as wide as its text; beyond that width the text wraps, paths behind their separators.
+void fill(QLabel &label, QString text)
 {
-    label.setText(text);
-    label.setTextFormat(Qt::PlainText);
-    label.setWordWrap(true);
     label.ensurePolished();
     const int width = label.fontMetrics().size(0, text).width() + 4;
-    label.setMinimumWidth(std::min(width, widestText));
+    if (width > widestText)
+        text.replace(QRegularExpression("([/_-])(?=\\S)"), "\\1\u200B");
+    label.setTextFormat(Qt::PlainText);
+    label.setWordWrap(true);
+    label.setText(text);
+    label.setMinimumWidth(std::max(std::min(width, widestText), label.minimumSizeHint().width()));
     label.setVisible(!text.isEmpty());
 }
 
-QVBoxLayout *boxLayout(QWidget *box, int spacing = look::margin)
+/// The box is always as large as its content needs.
+QVBoxLayout *boxLayout(QWidget *box, int spacing, int narrowest)
 {
+    constexpr int margin = 24;
     auto *layout = new QVBoxLayout(box);
-    layout->setContentsMargins(24, 24, 24, 20);
+    layout->setContentsMargins(margin, margin, margin, margin);
     layout->setSpacing(spacing);
+    layout->addStrut(narrowest - 2 * margin);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
     return layout;
 }
 
@@ -60,11 +67,11 @@ MsgDlg::MsgDlg(QWidget *parent)
       m_ok(answerButton(this, text(Txt::OK), "ok", BoxResult::Ok)),
       m_cancel(answerButton(this, text(Txt::Cancel), "cancel", BoxResult::Cancel))
 {
-    auto *layout = boxLayout(this, 6);
+    auto *layout = boxLayout(this, 6, 320);
     m_picture->setObjectName("picture");
     m_picture->setAlignment(Qt::AlignCenter);
+    m_picture->setContentsMargins(0, 0, 0, look::gap);
     layout->addWidget(m_picture);
-    layout->addSpacing(look::gap);
     m_top->setObjectName("top");
     m_top->setFont(look::font(look::headingText, true));
     m_top->setAlignment(Qt::AlignCenter);
@@ -85,7 +92,6 @@ MsgDlg::MsgDlg(QWidget *parent)
     }
     buttons->addStretch(1);
     layout->addLayout(buttons);
-    setMinimumWidth(320);
 }
 
 BoxResult MsgDlg::DoModal(Txt title, Txt message, Buttons buttons)
@@ -101,7 +107,6 @@ BoxResult MsgDlg::DoModal(Txt title, const QString &first, const QString &second
     fill(*m_lines[1], second);
     fill(*m_lines[2], third);
     showButtons(buttons);
-    adjustSize();
     return answer(exec());
 }
 
@@ -202,11 +207,10 @@ void CDlgConfirmation::build()
 {
     qDeleteAll(findChildren<QWidget *>(Qt::FindDirectChildrenOnly));
     delete layout();
-    setWindowTitle(text(Txt::KVO));
     if (!m_plainGround)
         SetBackgroungColor(look::question);
 
-    auto *layout = boxLayout(this, 24);
+    auto *layout = boxLayout(this, 24, 480);
     auto *content = new QHBoxLayout;
     content->setSpacing(32);
     content->addWidget(buildText(), 1);
@@ -218,8 +222,9 @@ void CDlgConfirmation::build()
     }
     layout->addLayout(content, 1);
     layout->addWidget(buildButtons());
-    setMinimumWidth(480);
-    adjustSize();
+    for (auto *button : findChildren<QPushButton *>())
+        if (button->isDefault())
+            button->setFocus(); // the button with the focus is the one that Return presses
 }
 
 QWidget *CDlgConfirmation::buildText()
@@ -267,8 +272,11 @@ QWidget *CDlgConfirmation::buildButtons()
     } else {
         preferred = add(m_ok, "ok", BoxResult::Ok);
     }
-    if (m_showCancel)
-        add(m_cancel, "cancel", BoxResult::Cancel);
+    if (m_showCancel) {
+        QPushButton *cancel = add(m_cancel, "cancel", BoxResult::Cancel);
+        if (hasChoices())
+            preferred = cancel; // Return chooses neither
+    }
     preferred->setDefault(true);
     return row;
 }
@@ -276,19 +284,16 @@ QWidget *CDlgConfirmation::buildButtons()
 CMultiMsgListDlg::CMultiMsgListDlg(const QString &label, QWidget *parent)
     : CQDVDialog(parent), m_label(new QLabel), m_messages(new QPlainTextEdit)
 {
-    setWindowTitle(text(Txt::KVO));
-    auto *layout = boxLayout(this);
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::margin);
     m_label->setObjectName("label");
     m_label->setFont(look::font(look::headingText, true));
-    m_label->setAlignment(Qt::AlignCenter);
     layout->addWidget(m_label);
     m_messages->setObjectName("messages");
     m_messages->setReadOnly(true);
     layout->addWidget(m_messages, 1);
-    auto *ok = answerButton(this, text(Txt::OK), "ok", BoxResult::Ok);
-    ok->setMinimumWidth(96);
-    ok->setDefault(true);
-    layout->addWidget(ok, 0, Qt::AlignHCenter);
+    layout->addWidget(addButtons(Txt::OK, Txt{}));
     SetLabel(label);
     resize(760, 400);
 }

@@ -60,7 +60,7 @@ CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent
     connect(date, &QPushButton::clicked, this, &CDlgComments::insertDate);
     connect(m_pages, &QTabWidget::currentChanged, this, [this, date](int) {
         QWidget *page = m_pages->currentWidget();
-        date->setVisible(page == m_free || page == m_hd);
+        date->setVisible(page->isAncestorOf(m_free) || (m_hd && page->isAncestorOf(m_hd)));
     });
 
     auto *lastRow = new QHBoxLayout;
@@ -72,6 +72,7 @@ CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent
     layout->setSpacing(look::margin);
     layout->addWidget(m_pages, 1);
     layout->addLayout(lastRow);
+    m_pages->setUsesScrollButtons(false);
     resize(560, 600);
     m_free->setFocus();
     m_free->moveCursor(QTextCursor::End);
@@ -88,7 +89,9 @@ QPlainTextEdit *CDlgComments::newEdit(const QString &name, const QString &text)
 QPlainTextEdit *CDlgComments::addPage(const QString &title, const QString &name, const QString &text)
 {
     QPlainTextEdit *edit = newEdit(name, text);
-    m_pages->addTab(edit, title);
+    auto *page = new QWidget;
+    (new QVBoxLayout(page))->addWidget(edit);
+    m_pages->addTab(page, title);
     return edit;
 }
 
@@ -109,7 +112,7 @@ void CDlgComments::insertDate()
 {
     constexpr Txt days[] = {Txt::Su, Txt::Mo, Txt::Tu, Txt::We, Txt::Th, Txt::Fr, Txt::Sa};
     const CMyOleDateTime now = Clock::now();
-    auto *edit = static_cast<QPlainTextEdit *>(m_pages->currentWidget());
+    auto *edit = m_pages->currentWidget()->findChild<QPlainTextEdit *>();
     edit->insertPlainText(text(days[now.GetDayOfWeek() - 1]) + ' ' + now.Format(text(Txt::DatePattern)));
     edit->setFocus();
 }

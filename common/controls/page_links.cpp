@@ -16,17 +16,16 @@ namespace
 class Link : public QAbstractButton
 {
 public:
-    Link(const QString &label, int page) : page(page)
+    Link(const QString &label, bool leadsOn)
     {
         setText(label);
         setAccessibleName(label);
         setIcon(::icon("navigation-bullet"));
         setCursor(Qt::PointingHandCursor);
         setAttribute(Qt::WA_Hover);
-        setFocusPolicy(page < 0 ? Qt::NoFocus : Qt::StrongFocus);
+        setFocusPolicy(Qt::StrongFocus);
+        setEnabled(leadsOn);
     }
-
-    const int page;
 
     QSize sizeHint() const override
     {
@@ -38,11 +37,11 @@ protected:
     {
         QPainter painter(this);
         icon().paint(&painter, QRect(0, (height() - bullet) / 2, bullet, bullet), Qt::AlignCenter,
-                     page < 0 ? QIcon::Disabled : QIcon::Normal);
+                     isEnabled() ? QIcon::Normal : QIcon::Disabled);
         QFont labelFont = font();
         labelFont.setUnderline(underMouse() || hasFocus());
         painter.setFont(labelFont);
-        painter.setPen(page < 0 ? look::disabledText : underMouse() ? look::accent : look::text);
+        painter.setPen(!isEnabled() ? look::disabledText : underMouse() ? look::accent : look::text);
         painter.drawText(rect().adjusted(bullet + look::gap, 0, 0, 0), Qt::AlignLeft | Qt::AlignVCenter,
                          text());
     }
@@ -65,12 +64,9 @@ void CNavigationCtrl::AddNavigationLabels(int index, const QString &label, int p
     if (index < 0)
         return;
     removeEntry(index);
-    auto *link = new Link(label, page);
+    auto *link = new Link(label, page >= 0);
     link->setObjectName(QString("link%1").arg(index));
-    connect(link, &Link::clicked, this, [this, page] {
-        if (page >= 0)
-            emit pageRequested(page);
-    });
+    connect(link, &Link::clicked, this, [this, page] { emit pageRequested(page); });
     m_entries->insertWidget(index, link);
     resize(sizeHint());
 }

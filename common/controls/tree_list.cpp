@@ -1,5 +1,6 @@
 #include "common/controls/tree_list.h"
 
+#include "common/controls/icons.h"
 #include "common/controls/look.h"
 
 #include <QComboBox>
@@ -80,7 +81,7 @@ void CListTreeNavCtrl::addNavigation()
     row->addStretch();
     if (m_style & FirstLastButtons) {
         for (const bool last : {false, true}) {
-            auto *button = new QPushButton(last ? ">|" : "|<");
+            auto *button = new QPushButton(icon(last ? "last-page" : "first-page"), {});
             button->setObjectName(last ? "last" : "first");
             connect(button, &QPushButton::clicked, this, [this, last] { showEnd(last); });
             row->addWidget(button);
@@ -118,7 +119,7 @@ bool CListTreeNavCtrl::Build(bool reverse)
     m_tree->ensurePolished(); // rows take their height from the style when the first one is measured
     addItems();
     m_tree->expandAll(); // so that every row counts for the widths
-    for (int column = 0; column < m_tree->columnCount() - 1; ++column)
+    for (int column = 0; column < m_tree->columnCount(); ++column)
         m_tree->resizeColumnToContents(column);
     m_tree->collapseAll();
     m_tree->header()->setSortIndicatorShown(m_style & OrderByTitle);

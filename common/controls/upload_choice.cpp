@@ -39,7 +39,8 @@ CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mo
 
     m_date->setObjectName("date");
     m_date->setCalendarPopup(true);
-    m_date->setDisplayFormat("dd/MM/yyyy");
+    m_date->setDisplayFormat(
+        text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
     if (!(sessions.first == sessions.last))
         m_date->setDateRange(calendarDate(sessions.first), calendarDate(sessions.last));
     m_date->setDate(calendarDate(sessions.proposed));

@@ -64,6 +64,7 @@ void CWaitingDlg::showMessageOnly()
 {
     m_progress->hide();
     m_cancel->hide();
+    m_cancel->parentWidget()->hide();
 }
 
 void CWaitingDlg::showBeside()

@@ -11,7 +11,7 @@ DlgWLANDiscover::DlgWLANDiscover(const std::vector<WifiNetwork> &networks, QWidg
     : CQDVDialog(parent), m_list(new CMyCListCtrl)
 {
     m_list->setObjectName("list");
-    m_list->setHeaderLabels({"SSID", text(Txt::Security_3117), text(Txt::NetworkQuality)});
+    m_list->setHeaderLabels({text(Txt::SSID), text(Txt::Security_3117), text(Txt::NetworkQuality)});
     for (const WifiNetwork &network : networks)
         if (network.ssid.size() >= 2) // shorter names stand for hidden networks
             new QTreeWidgetItem(m_list,

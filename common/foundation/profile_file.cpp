@@ -3,7 +3,6 @@
 #include "common/foundation/app_folders.h"
 #include "common/foundation/stored_file.h"
 
-#include <QStringDecoder>
 #include <QStringList>
 
 #include <algorithm>
@@ -18,15 +17,6 @@ constexpr QChar storedLineBreak = QChar::LineSeparator;
 bool same(const QString &a, const QString &b)
 {
     return a.compare(b, Qt::CaseInsensitive) == 0;
-}
-
-QString decoded(const QByteArray &bytes)
-{
-    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // a cut last character counts
-    const QString text = utf8(bytes);
-    if (!utf8.hasError())
-        return text;
-    return QStringDecoder("windows-1252")(bytes);
 }
 
 bool isQuoted(const QString &value)
@@ -62,18 +52,18 @@ void ProfileFile::reload()
     m_unreadable = false;
     m_unsaved = false;
     try {
-        parse(readWholeFile(m_path));
+        parse(readWholeText(m_path));
     } catch (const FileError &error) {
         m_lines.clear();
         m_unreadable = error.cause != FileError::Cause::Missing;
     }
 }
 
-void ProfileFile::parse(const QByteArray &bytes)
+void ProfileFile::parse(const QString &text)
 {
     m_lines.clear();
     QString section;
-    QStringList lines = decoded(bytes).split('\n');
+    QStringList lines = text.split('\n');
     if (lines.back().isEmpty())
         lines.pop_back();
     for (QString &raw : lines) {

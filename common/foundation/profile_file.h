@@ -56,7 +56,7 @@ private:
         QString value;
     };
 
-    void parse(const QByteArray &bytes);
+    void parse(const QString &text);
     const Line *find(const QString &section, const QString &key) const;
     bool changed();
     bool write();

@@ -3,6 +3,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QSaveFile>
+#include <QStringDecoder>
 
 FileError::FileError(QString path, Cause cause, const QString &reason)
     : std::runtime_error((path + ": " + reason).toStdString()), path(std::move(path)), cause(cause)
@@ -21,6 +22,14 @@ QByteArray readWholeFile(const QString &path)
     if (file.error() != QFileDevice::NoError)
         throw FileError(path, FileError::Cause::Other, file.errorString());
     return bytes;
+}
+
+QString readWholeText(const QString &path)
+{
+    const QByteArray bytes = readWholeFile(path);
+    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // a cut last character counts
+    const QString text = utf8(bytes);
+    return utf8.hasError() ? QString(QStringDecoder("windows-1252")(bytes)) : text;
 }
 
 void writeWholeFile(const QString &path, QByteArrayView bytes)

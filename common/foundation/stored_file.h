@@ -20,5 +20,8 @@ public:
 /// The whole content of a file; throws FileError.
 QByteArray readWholeFile(const QString &path);
 
+/// The same as a text: UTF-8, or Windows-1252 where it is none, as older programs wrote it.
+QString readWholeText(const QString &path);
+
 /// Writes beside the old file and renames over it when all bytes are on disk; throws FileError.
 void writeWholeFile(const QString &path, QByteArrayView bytes);

@@ -147,6 +147,7 @@ CNewPatientFastDlg::CNewPatientFastDlg(QWidget *parent) : CQDVDialog(parent)
     constexpr int narrowestField = 260;
     auto *title = new QLabel(text(Txt::NewPatientProfile));
     title->setFont(look::font(look::headingText, true));
+    title->setContentsMargins(0, 0, 0, look::gap);
     auto *form = new QFormLayout;
     form->setSpacing(look::gap);
     form->addRow(title);

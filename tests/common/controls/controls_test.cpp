@@ -155,6 +155,9 @@ TEST(MySlider, FollowsTheMouseAndItsRange)
         QTest::mouseRelease(&slider, Qt::LeftButton, {}, {x, 20});
     }
     EXPECT_EQ(released.size(), 4);
+    QTest::keyClick(&slider, Qt::Key_Left);
+    QTest::keyClick(&slider, Qt::Key_End);
+    EXPECT_EQ(released.size(), 6);
 
     slider.setEndLabels("OFF", {});
     slider.setRange(0, 6);

@@ -59,7 +59,7 @@ TEST_F(Calendar, JumpsToMarksInOtherMonths)
     EXPECT_EQ(shown(calendar), "05/01/2026");
 }
 
-TEST_F(Calendar, SelectsTheDayUnderTheMouse)
+TEST_F(Calendar, SelectsByMouseAndKey)
 {
     CSmartCalendar calendar;
     QSignalSpy selected(&calendar, &CSmartCalendar::dateSelected);
@@ -68,6 +68,12 @@ TEST_F(Calendar, SelectsTheDayUnderTheMouse)
     EXPECT_EQ(shown(calendar), "05/01/2026");
     QTest::mouseClick(&calendar, Qt::LeftButton, {}, {30, 75});
     EXPECT_EQ(selected.size(), 1);
+    for (const auto &[key, day] :
+         {std::pair(Qt::Key_Right, "06/01/2026"), std::pair(Qt::Key_Up, "30/12/2025"),
+          std::pair(Qt::Key_PageDown, "30/01/2026")}) {
+        QTest::keyClick(&calendar, key);
+        EXPECT_EQ(shown(calendar), day);
+    }
 }
 
 } // namespace

@@ -80,6 +80,7 @@ TEST(CDlgConfirmation, OffersTwoChoicesInPlaceOfOk)
     onNextBox([](QDialog &shown) {
         EXPECT_EQ(shown.findChild<QPushButton *>("ok"), nullptr);
         EXPECT_EQ(shown.findChild<QPushButton *>("no")->text(), text(Txt::Export));
+        EXPECT_TRUE(shown.findChild<QPushButton *>("cancel")->isDefault());
         EXPECT_EQ(shown.findChild<QLabel *>("row0")->textFormat(), Qt::PlainText);
         shown.findChild<QPushButton *>("no")->click();
     });

@@ -1,0 +1,228 @@
+#include "tests/support/gallery.h"
+
+#include "common/controls/alphabet_bar.h"
+#include "common/controls/look.h"
+#include "common/controls/marked_calendar.h"
+#include "common/controls/paged_list.h"
+#include "common/controls/picture_buttons.h"
+#include "common/foundation/app_folders.h"
+#include "common/foundation/stored_file.h"
+#include "tests/support/modal_box.h"
+
+#include <QAbstractItemView>
+#include <QAbstractSpinBox>
+#include <QComboBox>
+#include <QGroupBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QRegularExpression>
+#include <QScrollBar>
+#include <QSignalSpy>
+#include <QTabBar>
+#include <QTest>
+#include <QTreeView>
+#include <gtest/gtest.h>
+
+#include <set>
+
+namespace
+{
+
+/// A language whose texts all stand in brackets: what has none was written into the code.
+class BracketedTexts
+{
+public:
+    BracketedTexts()
+    {
+        QString table;
+        for (int id = 1; id <= 0xFFFF; ++id)
+            if (QString english = text(Txt(id)); !english.isEmpty())
+                table += QString("%1\t\t«%2»\n")
+                             .arg(id)
+                             .arg(english.replace('\n', "\\n").replace('\r', "\\r").replace('\t', "\\t"));
+        writeWholeFile(m_file, table.toUtf8());
+        EXPECT_TRUE(setTextLanguage("gal"));
+    }
+    ~BracketedTexts()
+    {
+        setTextLanguage({});
+        QFile::remove(m_file);
+    }
+
+private:
+    const QString m_file = AppFolders::besideProgram("Glossagal.tsv");
+};
+
+QStringList captions(const QWidget &window)
+{
+    QStringList found{window.windowTitle()};
+    for (const auto *widget : window.findChildren<QWidget *>()) {
+        if (qobject_cast<const QTabBar *>(widget->parentWidget()))
+            continue; // its scroll buttons
+        found += {widget->toolTip(), widget->accessibleName()};
+        if (auto *label = qobject_cast<const QLabel *>(widget))
+            found += label->text();
+        else if (auto *button = qobject_cast<const QAbstractButton *>(widget))
+            found += button->text();
+        else if (auto *group = qobject_cast<const QGroupBox *>(widget))
+            found += group->title();
+        else if (auto *field = qobject_cast<const QLineEdit *>(widget))
+            found += field->placeholderText();
+        else if (auto *tabs = qobject_cast<const QTabBar *>(widget))
+            for (int i = 0; i < tabs->count(); ++i)
+                found += tabs->tabText(i);
+        else if (auto *header = qobject_cast<const QHeaderView *>(widget); header && header->model())
+            for (int i = 0; i < header->count(); ++i)
+                found += header->model()->headerData(i, header->orientation()).toString();
+    }
+    return found;
+}
+
+/// What is left of a caption without table texts and sample content.
+QString writtenIntoTheCode(QString caption)
+{
+    static const QRegularExpression bracketed("«[^«»]*»"), letters("\\p{L}{2}");
+    caption.replace("&&", "&").remove(QChar(0x200B)); // a place where a long path may break
+    for (const QString &supplied : gallery::samples())
+        caption.remove(supplied);
+    while (caption.contains(bracketed))
+        caption.remove(bracketed);
+    return caption.contains(letters) ? caption : QString();
+}
+
+/// Labels, buttons and the rows of lists have the room that their texts need.
+void expectNothingCut(const QWidget &window, const char *name)
+{
+    for (const auto *widget : window.findChildren<QWidget *>()) {
+        const auto *list = qobject_cast<const QTreeView *>(widget);
+        if (list && list->model()->rowCount() > 0) {
+            EXPECT_GE(list->visualRect(list->model()->index(0, 0)).height(), look::rowHeight) << name;
+        }
+        const auto *label = qobject_cast<const QLabel *>(widget);
+        if (!widget->isVisible() || (!label && !qobject_cast<const QAbstractButton *>(widget)))
+            continue;
+        const QSize needed = widget->minimumSizeHint();
+        const int height =
+            label && label->wordWrap() ? label->heightForWidth(label->width()) : needed.height();
+        EXPECT_TRUE(widget->width() >= needed.width() && widget->height() >= height)
+            << name << ": " << widget->metaObject()->className() << " " << widget->objectName().toStdString()
+            << " has no room for its text";
+    }
+}
+
+template <typename... Types>
+bool isOneOf(const QWidget *widget)
+{
+    return (qobject_cast<const Types *>(widget) || ...);
+}
+
+/// Whether the mouse can do something with it that the keyboard must do, too.
+bool isControl(const QWidget *widget)
+{
+    if (!widget->isVisible() || !widget->isEnabled() || isOneOf<QScrollBar, QHeaderView>(widget))
+        return false;
+    for (const QWidget *owner = widget->parentWidget(); owner; owner = owner->parentWidget())
+        if (isOneOf<QAbstractSpinBox, QComboBox, QLineEdit, QTabBar, QAbstractItemView>(owner) ||
+            owner->inherits("QCalendarWidget"))
+            return false;
+    return isOneOf<QAbstractButton, QLineEdit, QPlainTextEdit, QComboBox, QAbstractSpinBox, QAbstractSlider,
+                   QAbstractItemView, QTabBar, CSmartList2Ctrl, CSmartList2SortCtrl, CSmartGfxButtonCtrl,
+                   CSmartCalendar>(widget);
+}
+
+/// Presses the key until the focus moves on; a date field has three parts of its own.
+bool follow(Qt::Key key, std::set<const QWidget *> &reached)
+{
+    QWidget *const before = QApplication::focusWidget();
+    for (int i = 0; i < 3 && QApplication::focusWidget() == before; ++i)
+        QTest::keyClick(before ? before : QApplication::activeWindow(), key);
+    return QApplication::focusWidget() && reached.insert(QApplication::focusWidget()).second;
+}
+
+/// All that Tab leads to in the active window, and the arrow keys from a button.
+std::set<const QWidget *> reachedByKey()
+{
+    std::set<const QWidget *> byTab, byArrow;
+    while (follow(Qt::Key_Tab, byTab)) {
+        QWidget *const start = QApplication::focusWidget();
+        while (qobject_cast<QAbstractButton *>(QApplication::focusWidget()) &&
+               (follow(Qt::Key_Right, byArrow) || follow(Qt::Key_Down, byArrow))) {
+        }
+        start->setFocus(Qt::TabFocusReason);
+    }
+    byTab.merge(byArrow);
+    return byTab;
+}
+
+void expectKeyboardWorks(QWidget &window, const char *name)
+{
+    QApplication::setActiveWindow(&window);
+    std::set<const QWidget *> reached = reachedByKey();
+    reached.merge(reachedByKey()); // a choice made on the way can have opened others
+    for (auto *widget : window.findChildren<QWidget *>()) {
+        if (!isControl(widget))
+            continue;
+        EXPECT_TRUE(reached.contains(widget))
+            << name << ": no key leads to " << widget->metaObject()->className() << " "
+            << widget->objectName().toStdString();
+        if (auto *button = qobject_cast<QAbstractButton *>(widget)) {
+            const QSignalSpy pressed(button, &QAbstractButton::pressed);
+            QTest::keyPress(button, Qt::Key_Space);
+            EXPECT_EQ(pressed.size(), 1) << name << ": " << button->objectName().toStdString();
+            button->setDown(false); // without the click that a released key means
+        }
+    }
+}
+
+void expectKeyboardWorksOnAllTabs(QWidget &window, const char *name)
+{
+    expectKeyboardWorks(window, name);
+    if (auto *tabs = window.findChild<QTabBar *>())
+        for (int i = 1; i < tabs->count(); ++i) {
+            QTest::keyClick(tabs, Qt::Key_Right);
+            EXPECT_EQ(tabs->currentIndex(), i) << name;
+            expectKeyboardWorks(window, name);
+        }
+}
+
+class Gallery : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { look::setUp(*qApp); }
+};
+
+TEST_F(Gallery, TheKeyboardWorksEveryControl)
+{
+    for (const gallery::Page &page : gallery::pages()) {
+        const std::unique_ptr<QWidget> widget(page.make());
+        widget->show();
+        expectNothingCut(*widget, page.name);
+        expectKeyboardWorks(*widget, page.name);
+    }
+}
+
+TEST_F(Gallery, EveryDialogOpensSpeaksTheUsersLanguageAndIsWorkedByKey)
+{
+    const BracketedTexts texts;
+    for (const gallery::Box &box : gallery::boxes()) {
+        onNextBox([&](QDialog &dialog) {
+            EXPECT_NE(dialog.windowTitle(), "") << box.name;
+            for (const QString &caption : captions(dialog))
+                EXPECT_EQ(writtenIntoTheCode(caption).toStdString(), "") << box.name;
+            expectNothingCut(dialog, box.name);
+            QApplication::setActiveWindow(&dialog);
+            QTest::keyClick(dialog.focusWidget() ? dialog.focusWidget() : &dialog, Qt::Key_Escape);
+            EXPECT_EQ(dialog.isVisible(), !box.escapeCancels) << box.name;
+            EXPECT_EQ(dialog.result(), QDialog::Rejected) << box.name;
+            dialog.show();
+            expectKeyboardWorksOnAllTabs(dialog, box.name);
+            dialog.done(QDialog::Rejected);
+        });
+        box.open(nullptr);
+    }
+}
+
+} // namespace

@@ -1,0 +1,43 @@
+#include "tests/support/gallery.h"
+
+namespace gallery
+{
+
+namespace
+{
+
+QStringList suppliedTexts;
+
+template <typename Entry>
+std::vector<Entry> joined(std::initializer_list<std::vector<Entry>> parts)
+{
+    std::vector<Entry> all;
+    for (const auto &part : parts)
+        all.insert(all.end(), part.begin(), part.end());
+    return all;
+}
+
+} // namespace
+
+QString sample(const QString &text)
+{
+    suppliedTexts.append(text);
+    return text;
+}
+
+const QStringList &samples()
+{
+    return suppliedTexts;
+}
+
+std::vector<Page> pages()
+{
+    return joined({controlPages(), listPages(), graphPages()});
+}
+
+std::vector<Box> boxes()
+{
+    return joined({messageBoxes(), commonDialogs(), deviceDialogs()});
+}
+
+} // namespace gallery
