@@ -1,14 +1,25 @@
-#include "common/foundation/texts.h"
-
-#include <QApplication>
-#include <QMainWindow>
+#include "app/shell/application.h"
+#include "app/shell/box_notifier.h"
+#include "app/shell/main_window.h"
+#include "common/controls/look.h"
+#include "plugin/device/device_dialogs.h"
 
 int main(int argc, char **argv)
 {
-    QApplication application(argc, argv);
-    QMainWindow window;
-    window.setWindowTitle(text(Txt::Nuvo));
-    window.resize(1280, 800);
-    window.show();
-    return QApplication::exec();
+    GuardedApplication application(argc, argv);
+    look::setUp(application);
+    Notifier::install(std::make_shared<BoxNotifier>());
+    installDeviceHooks();
+
+    CKVOMainApp program;
+    int exitCode = 0;
+    if (const auto ended = program.start(QApplication::arguments())) {
+        exitCode = *ended;
+    } else {
+        CMainFrame window(program);
+        window.showAsBefore();
+        exitCode = QApplication::exec();
+    }
+    Notifier::install(nullptr);
+    return exitCode;
 }

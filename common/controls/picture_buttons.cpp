@@ -163,7 +163,12 @@ void MyButton::paintContent(QPainter &painter) const
     const QColor standard = isEnabled() ? look::text : look::disabledText;
     painter.setPen(isEnabled() && m_labelColor.isValid() ? m_labelColor : standard);
     const int left = icon().isNull() ? 0 : picture.right() + pictureGap;
-    painter.drawText(rect().adjusted(left, 0, icon().isNull() ? 0 : -12, 0), Qt::AlignCenter, m_label);
+    painter.drawText(rect().adjusted(left, 0,
+                                     icon().isNull() ? 0
+                                     : inLine        ? -12
+                                                     : -3,
+                                     0),
+                     Qt::AlignCenter, m_label);
 }
 
 void MyButton::keyReleaseEvent(QKeyEvent *event)

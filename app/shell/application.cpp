@@ -1,0 +1,161 @@
+#include "app/shell/application.h"
+
+#include "common/controls/about_box.h"
+#include "common/foundation/analysis_thresholds.h"
+#include "common/foundation/app_folders.h"
+#include "common/foundation/interface_language.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/profile_file.h"
+#include "gearbase/dialogs/preference_dialogs.h"
+
+#include <QDir>
+#include <QEvent>
+#include <QFileInfo>
+#include <QSysInfo>
+
+#include <exception>
+
+namespace
+{
+
+constexpr int major = 3, minor = 1, patch = 0;
+constexpr int wrongPatientFolder = 888;
+const QString patientSection = QStringLiteral("Patient"), patientKey = QStringLiteral("file path");
+
+void makeFolder(const QString &folder)
+{
+    if (!QDir().mkpath(folder))
+        Notifier::current().tell(formatText(Txt::PatientFolderCannotBeCreated, folder));
+}
+
+/// Afterwards every key that the program relies on is there, for whoever looks at the file.
+void completeProfile()
+{
+    ProfileFile &profile = appProfile();
+    const ProfileFile::Changes changes(profile);
+    if (!profile.contains("UI", "Lang"))
+        profile.setNumber("UI", "Lang", 0);
+    CKVOMainApp::IsStandardUnits();
+    const struct {
+        const char *section, *key, *value;
+    } defaults[] = {{"UI", "PresUnits", "CMH2O"},
+                    {"General", "PrintOption", "0"},
+                    {"General", "ActionAfterDeviceDownload", "2"},
+                    {"General", "ActionAfterMemcardDownload", "2"}};
+    for (const auto &[section, key, value] : defaults)
+        if (profile.text(section, key).isEmpty())
+            profile.setText(section, key, value);
+    AnalyzeParameters().WriteToAppIni();
+}
+
+} // namespace
+
+bool GuardedApplication::notify(QObject *receiver, QEvent *event)
+{
+    QString problem;
+    try {
+        return QApplication::notify(receiver, event);
+    } catch (const std::exception &error) {
+        problem = QString::fromUtf8(error.what());
+    } catch (...) {
+        problem = text(Txt::UnknownError);
+    }
+    qWarning("%s", qPrintable(problem));
+    // A window that cannot be painted would be painted again behind the box, and so on.
+    if (event->type() != QEvent::Paint && event->type() != QEvent::UpdateRequest)
+        Notifier::current().tell(formatText(Txt::UnexpectedError, problem));
+    return false;
+}
+
+std::optional<int> CKVOMainApp::start(const QStringList &arguments)
+{
+    InitDirectories();
+    const qsizetype count = arguments.size() - 1;
+    if (count == 2 && arguments[1].compare("INIT_DIR_PAT", Qt::CaseInsensitive) == 0) {
+        if (!QFileInfo(arguments[2]).isDir()) {
+            Notifier::current().tell(formatText(Txt::PatientFolderArgumentIsWrong, arguments[2]));
+            return wrongPatientFolder;
+        }
+        setPatientRoot(QFileInfo(arguments[2]).absoluteFilePath());
+        completeProfile();
+        return std::nullopt;
+    }
+
+    const auto wanted = static_cast<quint16>(count > 0 ? arguments[1].toInt() : 0);
+    if (count == 1 || count == 2) {
+        const quint16 language = InterfaceLanguage::use(wanted);
+        appProfile().setNumber("UI", "Lang", language);
+        if (count == 2 && arguments[2] == "UNITS")
+            editUnits();
+        return 0;
+    }
+    completeProfile();
+    return std::nullopt;
+}
+
+void CKVOMainApp::InitDirectories()
+{
+    if (const QString old = AppFolders::inHome("oldmain.ini");
+        !QFileInfo::exists(AppFolders::profile()) && QFileInfo::exists(old)) {
+        QFile::rename(old, AppFolders::profile());
+        appProfile().reload();
+    }
+    const QString usual = AppFolders::inHome("Patient");
+    makeFolder(usual);
+    makeFolder(usual + "/PRT");
+    const QString configured = appProfile().text(patientSection, patientKey);
+    const bool isThere = !configured.isEmpty() && QFileInfo(configured).isDir();
+    if (!isThere)
+        appProfile().setText(patientSection, patientKey, usual);
+    setPatientRoot(isThere ? configured : usual);
+}
+
+void CKVOMainApp::setPatientRoot(const QString &folder)
+{
+    m_patientRoot = QDir::cleanPath(folder);
+}
+
+QString CKVOMainApp::version()
+{
+    return QString("%1.%2.%3").arg(major).arg(minor).arg(patch);
+}
+
+void CKVOMainApp::SetUnits(bool standard)
+{
+    appProfile().setText("UI", "Units", standard ? "ST" : "US");
+}
+
+bool CKVOMainApp::IsStandardUnits()
+{
+    const QString units = appProfile().text("UI", "Units");
+    if (units != "ST" && units != "US")
+        SetUnits(true);
+    return units != "US";
+}
+
+void CKVOMainApp::editUnits()
+{
+    CSetSizeAndWeightUnitsDlg dialog(IsStandardUnits());
+    if (dialog.exec() == QDialog::Accepted)
+        SetUnits(dialog.IsStdUnits());
+}
+
+void CKVOMainApp::showAbout(QWidget *parent)
+{
+    const QString udi = QString("(01)%1(21)V%2%3%4")
+                            .arg(QString(13, '0'))
+                            .arg(major, 2, 10, QChar('0'))
+                            .arg(minor, 2, 10, QChar('0'))
+                            .arg(patch, 2, 10, QChar('0'));
+    const QString system =
+        formatText("%s version: %s", QSysInfo::prettyProductName(), QSysInfo::kernelVersion());
+    if (CAboutDlg({version(), udi, system}, parent).exec() != QDialog::Accepted)
+        return;
+    const auto language = static_cast<quint16>(appProfile().number("UI", "Lang"));
+    const QString manual =
+        AppFolders::besideProgram("help/manual-" + InterfaceLanguage::letters(language) + ".pdf");
+    if (QFileInfo::exists(manual))
+        Notifier::current().open(manual);
+    else
+        Notifier::current().tell(text(Txt::HelpFileNotFound));
+}

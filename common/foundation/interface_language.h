@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QtGlobal>
+
+class QString;
+
+/// The languages of the user interface by their numbers in the profile, such as 1036 for French.
+namespace InterfaceLanguage
+{
+
+inline constexpr quint16 English = 2057;
+
+/// The three letters that name a language's files; English for a number that is none of them.
+QString letters(quint16 language);
+/// All texts of the program follow. Answers the language now in use: English when the other has no texts.
+quint16 use(quint16 language);
+
+} // namespace InterfaceLanguage

@@ -1,0 +1,99 @@
+#include "app/shell/application.h"
+
+#include "app/shell/box_notifier.h"
+#include "app/shell/device_plugins.h"
+#include "common/foundation/profile_file.h"
+#include "common/foundation/stored_file.h"
+#include "tests/support/modal_box.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/test_home.h"
+
+#include <QDir>
+#include <QLabel>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace
+{
+
+TEST(Application, StartsAsTheCommandLineSays)
+{
+    const TestHome elsewhere;
+    const QString other = elsewhere.path();
+    const auto notifier = RecordingNotifier::install();
+    const struct {
+        QStringList arguments;
+        std::optional<int> exitCode;
+        int language; ///< in the profile
+        QString root; ///< empty: the usual one
+    } cases[] = {
+        {{}, {}, 0, {}},
+        {{"1033"}, 0, 2057, {}},
+        {{"2057", "XYZ"}, 0, 2057, {}},
+        {{"1036", "anything", "else"}, {}, 0, {}},
+        {{"init_dir_pat", other}, {}, 0, other},
+        {{"INIT_DIR_PAT", other + '/'}, {}, 0, other},
+        {{"INIT_DIR_PAT", other + "/missing"}, 888, 0, {}},
+    };
+    for (const auto &[arguments, exitCode, language, root] : cases) {
+        SCOPED_TRACE(arguments.join(' ').toStdString());
+        const TestHome home;
+        CKVOMainApp program;
+        EXPECT_EQ(program.start(QStringList("KVOMain") + arguments), exitCode);
+        EXPECT_EQ(appProfile().number("UI", "Lang"), language);
+        EXPECT_EQ(program.patientRoot(), root.isEmpty() ? home.file("Patient") : root);
+        EXPECT_EQ(appProfile().text("Patient", "file path"), home.file("Patient"));
+    }
+    EXPECT_EQ(notifier->messages().size(), 1U);
+    RecordingNotifier::restore();
+}
+
+TEST(Application, TakesOverAnOldProfile)
+{
+    const TestHome home;
+    writeWholeFile(home.file("oldmain.ini"),
+                   "[Patient]\r\nfile path=/no/such/folder\r\n[UI]\r\nUnits=st\r\nLang=1036\r\n"
+                   "[Compliance]\r\nTimePercent=80\r\n");
+    CKVOMainApp program;
+    EXPECT_FALSE(program.start({"KVOMain"}).has_value());
+    EXPECT_FALSE(QFile::exists(home.file("oldmain.ini")));
+    EXPECT_EQ(program.patientRoot(), home.file("Patient"));
+    const struct {
+        const char *section, *key, *value;
+    } expected[] = {{"UI", "Lang", "1036"},
+                    {"UI", "Units", "ST"},
+                    {"UI", "PresUnits", "CMH2O"},
+                    {"General", "ActionAfterDeviceDownload", "2"},
+                    {"Compliance", "PrTimePercent", "80"},
+                    {"Compliance", "LkTimePercent", "90"}};
+    for (const auto &[section, key, value] : expected)
+        EXPECT_EQ(appProfile().text(section, key), value) << key;
+}
+
+TEST(Application, FindsTheViewsOfItsPlugin)
+{
+    using View = DevicePlugins::View;
+    const auto notifier = RecordingNotifier::install();
+    const DevicePlugins plugins;
+    EXPECT_NE(plugins.load(DeviceType::Auto2700, View::Device, 2057), nullptr);
+    EXPECT_NE(plugins.load(DeviceType::Bilevel2720, View::Analysis, 2057), nullptr);
+    EXPECT_TRUE(notifier->messages().empty());
+    RecordingNotifier::restore();
+}
+
+TEST(Application, TellsFromAnyThreadWithoutHoldingItUp)
+{
+    BoxNotifier notifier;
+    std::thread([&] { notifier.tell("From a worker"); }).join();
+    QString told;
+    onNextBox([&](QDialog &box) {
+        told = box.findChild<QLabel *>("line1")->text();
+        box.accept();
+    });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
+    EXPECT_EQ(told, "From a worker");
+}
+
+} // namespace

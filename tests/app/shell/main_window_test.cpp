@@ -1,0 +1,326 @@
+#include "app/shell/main_window.h"
+
+#include "app/shell/application.h"
+#include "common/controls/picture_buttons.h"
+#include "common/foundation/profile_file.h"
+#include "plugin/device/settings_record.h"
+#include "tests/app/patients/patients_on_disk.h"
+#include "tests/app/shell/downloads.h"
+#include "tests/app/shell/scripted_views.h"
+#include "tests/support/memory_card.h"
+#include "tests/support/modal_box.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/simulated_device.h"
+#include "tests/support/test_home.h"
+
+#include <QLabel>
+#include <QPushButton>
+#include <QTest>
+#include <QTreeWidget>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+using Fault = SimulatedDevice::Fault;
+
+/// The main window with scripted views, and a device at the end of its cable.
+class MainWindow : public testing::Test
+{
+protected:
+    MainWindow()
+    {
+        journal.clear();
+        ScriptedView::scripts.clear();
+        program.start({"KVOMain"});
+        connectTo(device.port());
+        open();
+    }
+    ~MainWindow() override
+    {
+        window.reset();
+        RecordingNotifier::restore();
+    }
+
+    static void connectTo(const QString &port)
+    {
+        appProfile().setText("CONNECTION", "Type", "EXT");
+        appProfile().setText("CONNECTION", "EXTPort", port);
+    }
+    void open()
+    {
+        const auto manager = [](AppShell &shell, QWidget *parent) -> MainPaneView * {
+            return new ScriptedView("manager", shell, parent);
+        };
+        window = std::make_unique<CMainFrame>(program, CMainFrame::Parts{manager, findScripted});
+        window->showAsBefore();
+        settle();
+        journal.clear();
+    }
+    /// Until what has been asked for is done.
+    static void settle() { QTest::qWait(30); }
+    static bool comes(const QString &entry)
+    {
+        return QTest::qWaitFor([&] { return journal.contains(entry); }, 20000);
+    }
+    void press(const char *button) { window->findChild<MyButton *>(button)->click(); }
+    bool isSelected(const char *button) { return window->findChild<MyButton *>(button)->IsSelected(); }
+    void connectDevice()
+    {
+        press("connection");
+        ASSERT_TRUE(comes("device: shown"));
+    }
+    static std::shared_ptr<CKestoBaseData> someData() { return readDevice(usedDevice(2)); }
+
+    const TestHome home;
+    const std::shared_ptr<RecordingNotifier> notifier = RecordingNotifier::install();
+    SimulatedDevice device;
+    CKVOMainApp program;
+    std::unique_ptr<CMainFrame> window;
+};
+
+TEST_F(MainWindow, ReplacesAViewOnlyAfterTheViewThatAskedForItHasReturned)
+{
+    window->analyse(someData());
+    EXPECT_TRUE(journal.isEmpty());
+    settle();
+    EXPECT_EQ(journal, QStringList({"manager: replaced", "analysis: shown", "analysis: data"}));
+
+    // A view that this program does not have leaves the present one alone.
+    journal.clear();
+    window->document().SetCardObjects(std::make_shared<CKestoAutoSettings>(), nullptr);
+    window->editCardSettings();
+    settle();
+    EXPECT_TRUE(journal.isEmpty());
+    EXPECT_EQ(notifier->messages(), std::vector<QString>{text(Txt::FunctionNotFoundInDLL)});
+}
+
+TEST_F(MainWindow, RunsRequestsInOrderAndNotBehindABox)
+{
+    onNextBox([&](QDialog &box) {
+        window->settingsEditorClosed();
+        window->analyse(someData());
+        QTest::qWait(200);
+        EXPECT_TRUE(journal.isEmpty());
+        box.reject();
+    });
+    window->showAbout();
+    ASSERT_TRUE(comes("analysis: data"));
+    EXPECT_EQ(journal.first(), "manager: page 0");
+}
+
+TEST_F(MainWindow, CarriesOutWhatABusyViewHeldBack)
+{
+    window->analyse(someData());
+    settle();
+    ScriptedView::scripts["analysis"].isBusy = true;
+    press("patients");
+    EXPECT_FALSE(window->close());
+    journal.clear();
+
+    ScriptedView::scripts["analysis"].isBusy = false;
+    window->cardReadingEnded(Request::PatientManager);
+    settle();
+    EXPECT_EQ(journal,
+              QStringList({"analysis: replaced", "manager: shown", "manager: page 31", "manager: page 1"}));
+    EXPECT_TRUE(isSelected("patients"));
+    EXPECT_FALSE(isSelected("memoryCard"));
+}
+
+TEST_F(MainWindow, LeavesAViewOnlyWhenItsPageAgrees)
+{
+    ScriptedView::scripts["manager"].staysOnPage = true;
+    for (const char *button : {"settings", "patients", "connection", "memoryCard"}) {
+        press(button);
+        EXPECT_FALSE(isSelected(button)) << button;
+    }
+    EXPECT_TRUE(journal.isEmpty());
+    EXPECT_TRUE(device.frames().isEmpty());
+}
+
+// The connection
+
+TEST_F(MainWindow, LendsTheLinkToTheDeviceViewUntilThePressThatEndsIt)
+{
+    connectDevice();
+    EXPECT_TRUE(isSelected("connection"));
+    EXPECT_EQ(journal, QStringList({"manager: page 0", "manager: replaced", "device: gets the link",
+                                    "device: shown"}));
+    journal.clear();
+    press("connection");
+    EXPECT_EQ(journal, QStringList({"device: gives the link back", "device: replaced", "manager: shown",
+                                    "manager: page 0"}));
+    EXPECT_FALSE(isSelected("connection"));
+
+    journal.clear();
+    connectDevice(); // the port is free again
+    ScriptedView::scripts["device"].back = Back::DevicePanel;
+    press("back");
+    EXPECT_EQ(journal.last(), "manager: page 0");
+}
+
+TEST_F(MainWindow, EndsAFailedConnectionWithOneSentenceOnTheStartPage)
+{
+    const struct {
+        const char *what;
+        std::function<void()> spoil;
+        Txt message;
+    } cases[] = {
+        {"silent device", [&] { device.fail(Fault::Silence, SimulatedDevice::always); },
+         Txt::NoConnectionPleaseVerifyTheCableConnection},
+        {"cable pulled during the search", [&] { device.fail(Fault::Closed); },
+         Txt::NoConnectionPleaseVerifyTheCableConnection},
+        {"no such port", [&] { connectTo("/dev/no-such-port"); }, Txt::SerialPortDoesNotExist},
+    };
+    for (const auto &[what, spoil, message] : cases) {
+        SCOPED_TRACE(what);
+        const std::size_t before = notifier->messages().size();
+        journal.clear();
+        spoil();
+        press("connection");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return notifier->messages().size() > before; }, 30000));
+        EXPECT_EQ(notifier->messages().size(), before + 1);
+        EXPECT_EQ(notifier->messages().back(), text(message));
+        EXPECT_EQ(journal.last(), "manager: page 0");
+        EXPECT_FALSE(isSelected("connection"));
+        device.recover();
+    }
+}
+
+TEST_F(MainWindow, RefusesADeviceThatItDoesNotManage)
+{
+    device.setAnswer('g', [](const QByteArray &) { return QByteArray("@g*"); });
+    QString told;
+    onNextBox([&](QDialog &box) {
+        told = box.findChild<QLabel *>("first")->text();
+        box.accept();
+    });
+    press("connection");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty() && !isSelected("connection"); }, 20000));
+    EXPECT_EQ(told, text(Txt::DeviceNotManagedByThisSoftwareVersion));
+    EXPECT_EQ(journal.last(), "manager: page 0");
+}
+
+TEST_F(MainWindow, CanBeCancelledButNotClosedWhileALinkIsBeingOpened)
+{
+    connectTo("/dev/no-such-port");
+    onNextBox([&](QDialog &box) {
+        EXPECT_FALSE(window->close());
+        box.reject();
+    });
+    press("connection");
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_TRUE(notifier->messages().empty());
+    EXPECT_TRUE(window->close());
+}
+
+TEST_F(MainWindow, LetsTheUserEndALongSearch)
+{
+    device.fail(Fault::Silence, SimulatedDevice::always);
+    press("connection");
+    QPushButton *cancel = nullptr;
+    const auto isOffered = [&] {
+        cancel = window->findChild<QPushButton *>("cancel");
+        return cancel && cancel->isVisible();
+    };
+    ASSERT_TRUE(QTest::qWaitFor(isOffered, 10000));
+    cancel->click();
+    EXPECT_FALSE(cancel->isVisible());
+    EXPECT_FALSE(isSelected("connection"));
+    EXPECT_EQ(journal.last(), "manager: page 0");
+
+    device.recover();
+    connectDevice();
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_F(MainWindow, ClosesAtAnyMoment)
+{
+    const struct {
+        const char *when;
+        std::function<void()> prepare;
+    } moments[] = {
+        {"during a search", [&] { press("connection"); }},
+        {"with a device in use", [&] { connectDevice(); }},
+        {"with a request waiting", [&] { window->analyse(someData()); }},
+    };
+    for (const auto &[when, prepare] : moments) {
+        SCOPED_TRACE(when);
+        prepare();
+        EXPECT_TRUE(window->close());
+        EXPECT_EQ(appProfile().number("Display", "Width"), window->width());
+        settle();
+        EXPECT_FALSE(journal.contains("analysis: shown"));
+        EXPECT_EQ(journal.contains("device: gets the link"), journal.contains("device: gives the link back"));
+        open();
+    }
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+// Downloads
+
+TEST_F(MainWindow, ErasesADeviceOnlyAfterItsDataAreOnDisk)
+{
+    ASSERT_TRUE(makePatient(program.patientRoot(), "P1", "Dupont"));
+    CSLDataPatient holder("P1", program.patientRoot());
+    ASSERT_EQ(holder.Load(), 0);
+    ASSERT_EQ(holder.SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true), 0);
+    connectDevice();
+    const auto dataFiles = [&] { return QDir(holder.folder()).entryList({"*.kv2"}).size(); };
+    qsizetype filesWhenErased = -1;
+    const Download download{someData(), [&] { filesWhenErased = dataFiles(); }};
+
+    // Not the holder's data, and nobody else's either: the device stays connected, and as it is.
+    onNextBox([](QDialog &box) {
+        pressInNextBox("cancel");
+        box.reject();
+    });
+    window->fileDownload(download);
+    settle();
+    EXPECT_EQ(filesWhenErased, -1);
+    EXPECT_EQ(dataFiles(), 0);
+    EXPECT_TRUE(isSelected("connection"));
+
+    journal.clear();
+    pressInNextBox("ok");
+    window->fileDownload(download);
+    ASSERT_TRUE(comes("analysis: data"));
+    EXPECT_EQ(filesWhenErased, 1);
+    EXPECT_EQ(journal,
+              QStringList({"device: gives the link back", "device: replaced", "manager: shown",
+                           "manager: replaced", "analysis: shown", "analysis: file", "analysis: data"}));
+}
+
+TEST_F(MainWindow, ErasesNothingForAViewThatHasGone)
+{
+    ASSERT_TRUE(makePatient(program.patientRoot(), "P1", "Dupont"));
+    CSLDataPatient holder("P1", program.patientRoot());
+    ASSERT_EQ(holder.Load(), 0);
+    ASSERT_EQ(holder.SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true), 0);
+    connectDevice();
+    bool isErased = false;
+    window->endDeviceSession();
+    window->fileDownload({someData(), [&] { isErased = true; }});
+    pressInNextBox("ok");
+    ASSERT_TRUE(comes("analysis: data"));
+    EXPECT_FALSE(isErased);
+}
+
+// Memory cards
+
+TEST_F(MainWindow, ReadsTheChosenCardInTheAnalysisView)
+{
+    const QString dump = MemoryCard{.device = usedDevice(2)}.write(home.file("card"));
+    appProfile().setText("Dovozeraro", "SDSourceDir", QFileInfo(dump).path());
+    onNextBox([](QDialog &box) {
+        auto *recordings = box.findChild<QTreeWidget *>("recordings");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return recordings->topLevelItemCount() > 0; }));
+        emit recordings->itemClicked(recordings->topLevelItem(0), 0);
+        box.findChild<QPushButton *>("complianceOnly")->click();
+    });
+    window->importMemoryCard();
+    ASSERT_TRUE(comes("analysis: card"));
+    EXPECT_EQ(journal, QStringList({"manager: replaced", "analysis: shown", "analysis: card"}));
+}
+
+} // namespace

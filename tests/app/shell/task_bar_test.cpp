@@ -1,0 +1,95 @@
+#include "app/shell/task_bar.h"
+
+#include "common/controls/picture_buttons.h"
+#include "tests/app/shell/scripted_views.h"
+#include "tests/support/fake_shell.h"
+#include "tests/support/test_home.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class TaskBar : public testing::Test
+{
+protected:
+    TaskBar()
+    {
+        journal.clear();
+        shell.view = &view;
+        bar.resize(bar.width(), 950);
+        bar.show();
+    }
+
+    MyButton &button(const char *name) { return *bar.findChild<MyButton *>(name); }
+    QString visible(std::initializer_list<const char *> names)
+    {
+        QStringList found;
+        for (const char *name : names)
+            if (button(name).isVisible())
+                found += name;
+        return found.join(' ');
+    }
+    QString visibleTools()
+    {
+        return visible(
+            {"period", "addScreenCopy", "viewScreenCopies", "printScreen", "reportSettings", "toolMenu"});
+    }
+
+    const TestHome home;
+    FakeShell shell{home.path()};
+    ScriptedView view{"analysis", shell, nullptr};
+    CTaskWnd bar{shell, nullptr};
+};
+
+TEST_F(TaskBar, ShowsTheReportsWithTheToolsOfTheOpenOne)
+{
+    bar.ShowReportButtons(ReportCommand::Synthesis);
+    EXPECT_EQ(journal, QStringList("analysis: report 0"));
+    EXPECT_EQ(visible({"connection", "memoryCard", "oximetry", "upload"}), "");
+
+    bar.setOximetryReports(true);
+    bar.allowUpload(true);
+    bar.ShowReportButtons({});
+    EXPECT_EQ(visible({"oximetry", "upload"}), "oximetry upload");
+
+    const struct {
+        const char *report, *tools;
+    } cases[] = {
+        {"pressure", "period reportSettings"},
+        {"waveforms", "period addScreenCopy viewScreenCopies printScreen"},
+        {"globalInfo", "period"},
+        {"print", "period"}, // the report before it stays open
+    };
+    for (const auto &[report, tools] : cases) {
+        button(report).click();
+        EXPECT_EQ(visibleTools(), tools) << report;
+    }
+    EXPECT_TRUE(button("globalInfo").IsSelected());
+    button("period").click();
+    EXPECT_FALSE(button("globalInfo").IsSelected());
+    bar.restoreReportSelection();
+    EXPECT_TRUE(button("globalInfo").IsSelected());
+
+    bar.HideReportButtons();
+    EXPECT_EQ(visible({"synthesis", "connection", "memoryCard"}), "connection memoryCard");
+    EXPECT_EQ(visibleTools(), "");
+}
+
+TEST_F(TaskBar, KeepsEveryButtonInALowWindow)
+{
+    bar.setOximetryReports(true);
+    bar.allowUpload(true);
+    bar.ShowReportButtons({});
+    bar.ShowTools(ReportCommand::Oximetry);
+    for (const int height : {950, 800, 700, 500}) {
+        SCOPED_TRACE(height);
+        bar.resize(bar.width(), height);
+        for (const MyButton *each : bar.findChildren<MyButton *>())
+            EXPECT_TRUE(each->isHidden() || bar.rect().contains(each->geometry()))
+                << each->objectName().toStdString();
+    }
+    EXPECT_EQ(visibleTools(), "toolMenu");
+}
+
+} // namespace
