@@ -205,7 +205,7 @@ private:
             }
             written = copy.write(chunk) == chunk.size();
         }
-        if (!written || !copy.commit())
+        if (!written || !copy.flush() || !copy.commit()) // commit() overlooks a failed flush
             fail(Txt::AccessToFileIsDenied, to, copy.errorString());
     }
 

@@ -49,6 +49,20 @@ bool existsIgnoringCase(const QString &root, const QString &name)
     });
 }
 
+/// The patient file comes last: as long as it has the old name, FinishRenaming() finds what is left to do.
+bool renameFiles(Renames &renames, const QString &folder, const QString &oldPuid, const QString &newPuid)
+{
+    auto entries = entriesOf(folder);
+    if (!entries)
+        return false;
+    std::ranges::stable_partition(
+        *entries, [&](const FolderEntry &entry) { return entry.name != oldPuid + g_ExtPatientFile; });
+    return std::ranges::all_of(*entries, [&](const FolderEntry &entry) {
+        const QString name = nameForIdentifier(entry.name, oldPuid, newPuid);
+        return name == entry.name || renames.rename(folder + '/' + entry.name, folder + '/' + name);
+    });
+}
+
 bool isPhotoKind(const QString &extension)
 {
     static const std::array<QString, 3> kinds{"jpg", "gif", "bmp"};
@@ -88,16 +102,18 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
         return false;
 
     Renames renames;
-    if (!renames.rename(*oldFolder, *newFolder))
+    if (!renames.rename(*oldFolder, *newFolder) || !renameFiles(renames, *newFolder, oldPuid, newPuid))
         return false;
-    const auto entries = entriesOf(*newFolder);
-    if (!entries)
+    renames.keep();
+    return true;
+}
+
+bool FinishRenaming(const QString &root, const QString &oldPuid, const QString &newPuid)
+{
+    const auto folder = safeChild(root, newPuid + g_PatientFolderSuffix);
+    Renames renames;
+    if (!folder || !renameFiles(renames, *folder, oldPuid, newPuid))
         return false;
-    for (const FolderEntry &entry : *entries) {
-        const QString name = nameForIdentifier(entry.name, oldPuid, newPuid);
-        if (name != entry.name && !renames.rename(*newFolder + '/' + entry.name, *newFolder + '/' + name))
-            return false;
-    }
     renames.keep();
     return true;
 }

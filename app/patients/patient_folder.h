@@ -22,6 +22,9 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 /// a folder of the new identifier exists, ignoring case, or something could not be renamed.
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
 
+/// Gives the files their new names when RenamePatientFolder() was cut short after it had renamed the folder.
+bool FinishRenaming(const QString &root, const QString &oldPuid, const QString &newPuid);
+
 /// Copies a picture into a patient's folder, where it takes the place of his photo. False, with the old photo
 /// still there, when that fails or the file is no ".jpg", ".gif" or ".bmp".
 bool CopyPatientPhoto(const QString &picture, const QString &root, const QString &puid);

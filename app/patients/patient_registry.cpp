@@ -155,7 +155,9 @@ int CPUIDFinder::LoadAndMatchFolders(const Progress &progress)
 {
     if (!readListFile(true))
         return RebuildFromFolders(progress) == 0 ? 0 : -1;
-    const auto patients = patientsInFolders(progress);
+    auto patients = patientsInFolders(progress);
+    if (patients && finishRenaming(*patients))
+        patients = patientsInFolders(progress);
     if (!patients)
         return -1;
 
@@ -171,6 +173,34 @@ int CPUIDFinder::LoadAndMatchFolders(const Progress &progress)
         if (!listed.contains(patient.puid))
             changed = AddIdentity(patient) == 0 || changed;
     return changed ? Save() : 0;
+}
+
+/// Looks for listed patients without a folder: when the program ended while one was being renamed, his files
+/// lie under the old name in the new folder. True when any has been found.
+bool CPUIDFinder::finishRenaming(const std::vector<CPUIDIdentity> &inFolders) const
+{
+    QSet<QString> gone;
+    for (const CPUIDIdentity &identity : m_identities)
+        gone.insert(identity.puid);
+    for (const CPUIDIdentity &patient : inFolders)
+        gone.remove(patient.puid);
+    if (gone.isEmpty())
+        return false;
+
+    bool found = false;
+    for (const auto &[name, isFolder, isLink] : entriesOf(m_root).value_or(std::vector<FolderEntry>())) {
+        if (!isFolder || !name.endsWith(g_PatientFolderSuffix) || name.startsWith(g_DeletedPatientPrefix) ||
+            !GetPatientIdFromFolder(m_root, name).isEmpty())
+            continue;
+        for (const FolderEntry &file : entriesOf(m_root + '/' + name).value_or(std::vector<FolderEntry>())) {
+            const QString formerPuid = file.name.chopped(std::min(file.name.size(), g_ExtPatientFile.size()));
+            if (file.name.endsWith(g_ExtPatientFile) && gone.contains(formerPuid) &&
+                !QFileInfo::exists(m_root + '/' + formerPuid + g_PatientFolderSuffix))
+                found =
+                    FinishRenaming(m_root, formerPuid, name.chopped(g_PatientFolderSuffix.size())) || found;
+        }
+    }
+    return found;
 }
 
 int CPUIDFinder::RebuildFromFolders(const Progress &progress)
@@ -293,8 +323,10 @@ void CPUIDFinder::SortBy(const std::function<QString(const CPUIDIdentity &)> &ke
 
 std::optional<CPUIDIdentity> CPUIDFinder::FindByPUID(const QString &puid) const
 {
-    const auto found = std::ranges::find_if(
-        m_identities, [&](const CPUIDIdentity &identity) { return isSame(identity.puid, puid); });
+    auto found = std::ranges::find(m_identities, puid, &CPUIDIdentity::puid);
+    if (found == m_identities.end())
+        found = std::ranges::find_if(
+            m_identities, [&](const CPUIDIdentity &identity) { return isSame(identity.puid, puid); });
     return found == m_identities.end() ? std::nullopt : std::optional(*found);
 }
 
@@ -341,7 +373,7 @@ std::optional<QString> CPUIDFinder::GetNewPUID() const
 bool CPUIDFinder::IsValidFolderName(const QString &puid)
 {
     // Every name made from it, with the ending of a temporary file, must fit into 255 bytes.
-    constexpr qsizetype maxBytes = 230;
+    constexpr qsizetype maxBytes = 220;
     constexpr QLatin1StringView forbidden("\\/:*?\"<>|");
     return safeChild("/", puid + g_PatientFolderSuffix) && puid.toUtf8().size() <= maxBytes &&
            !puid.startsWith(g_DeletedPatientPrefix) &&

@@ -97,6 +97,7 @@ public:
 
 private:
     bool readListFile(bool showError);
+    bool finishRenaming(const std::vector<CPUIDIdentity> &inFolders) const;
     std::optional<std::vector<CPUIDIdentity>> patientsInFolders(const Progress &progress) const;
 
     QString m_root;

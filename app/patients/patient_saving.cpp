@@ -8,6 +8,7 @@
 #include "common/foundation/patient_record.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 namespace
 {
@@ -33,7 +34,9 @@ bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
 
 bool SaveNewPatient(CSLDataPatient &patient)
 {
-    const QString puid = patient.GetPUID();
+    const QString puid = patient.GetPUID(), folder = patient.folder();
+    if (folder.isEmpty() || QFileInfo::exists(folder)) // somebody at another computer may have been faster
+        return refuse(folder.isEmpty() ? puid : folder);
     CPUIDFinder registry(patient.patientRoot());
     if (!registry.CanWriteListFile(true) ||
         !storePractitioners(patient, CSLDataPatient(puid, patient.patientRoot())))
@@ -45,7 +48,7 @@ bool SaveNewPatient(CSLDataPatient &patient)
 
     registry.RemoveIdentity(puid);
     registry.Save();
-    QDir().rmdir(patient.folder()); // when it is empty: else the identifier would count as taken
+    QDir(folder).removeRecursively(); // else the identifier would count as taken
     return false;
 }
 

@@ -86,7 +86,8 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
     m_downloads = std::move(downloads);
     m_patient->downloads() = std::move(records);
-    return m_patient->Save(false) == 0 ? 0 : -2;
+    // A patient whose file has gone meanwhile does not come back as an empty one.
+    return QFileInfo::exists(m_patient->patientFile()) && m_patient->Save(false) == 0 ? 0 : -2;
 }
 
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const

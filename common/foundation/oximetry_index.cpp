@@ -113,7 +113,8 @@ std::map<QString, QString> loadNights(const QString &path)
 {
     std::map<QString, QString> nights;
     XMLPatientFile companion;
-    const XMLElement *stored = companion.Load(path) ? companion.hdData(false) : nullptr;
+    const XMLElement *stored =
+        companion.read(path) == XMLPatientFile::Found::Content ? companion.hdData(false) : nullptr;
     const XMLElement *day = stored ? stored->FirstChildElement("day") : nullptr;
     for (; day; day = day->NextSiblingElement("day")) {
         const char *date = day->Attribute("date");

@@ -38,6 +38,15 @@ XMLElement *root(tinyxml2::XMLDocument &document)
     return document.Error() ? nullptr : document.FirstChildElement("Patient");
 }
 
+/// The name itself, or with the first number that makes it a new one.
+QString freeName(const QString &name)
+{
+    QString found = name;
+    for (int number = 2; QFileInfo::exists(found) || QFileInfo(found).isSymLink(); ++number)
+        found = name + QString::number(number);
+    return found;
+}
+
 XMLElement *childOrNew(XMLElement &parent, const char *name)
 {
     XMLElement *child = parent.FirstChildElement(name);
@@ -48,10 +57,18 @@ XMLElement *childOrNew(XMLElement &parent, const char *name)
 
 bool setAside(const QString &path, const QString &suffix)
 {
-    QString target = path + suffix;
-    for (int number = 2; QFileInfo::exists(target) || QFileInfo(target).isSymLink(); ++number)
-        target = path + suffix + QString::number(number);
-    return QFile::rename(path, target);
+    return QFile::rename(path, freeName(path + suffix));
+}
+
+bool copyAside(const QString &path, const QString &suffix)
+{
+    const QString copy = freeName(path + suffix);
+    try {
+        writeWholeFile(copy, readWholeFile(path));
+        return true;
+    } catch (const FileError &error) {
+        return error.path == path && QFile::rename(path, copy);
+    }
 }
 
 XMLPatientFile::XMLPatientFile() : m_document(std::make_unique<tinyxml2::XMLDocument>()) {}
@@ -64,35 +81,34 @@ QString XMLPatientFile::pathFor(const QString &storedFile, QChar separator)
     return (end > storedFile.lastIndexOf('/') ? storedFile.left(end) : storedFile) + g_ExtPatientXml;
 }
 
-bool XMLPatientFile::openOrCreate(const QString &path)
+XMLPatientFile::Found XMLPatientFile::read(const QString &path)
 {
     m_document->Clear();
     try {
         const QByteArray bytes = readWholeFile(path);
-        if (m_document->Parse(bytes.constData(), static_cast<std::size_t>(bytes.size()))) {
-            if (!setAside(path, ".bad"))
-                return false;
-            m_document->Clear();
-        }
+        const bool isSound = bytes.isValidUtf8() &&
+                             m_document->Parse(bytes.constData(), static_cast<std::size_t>(bytes.size())) ==
+                                 tinyxml2::XML_SUCCESS;
+        return isSound ? Found::Content : Found::Damaged;
     } catch (const FileError &error) {
-        if (error.cause != FileError::Cause::Missing)
-            return false;
+        return error.cause == FileError::Cause::Missing ? Found::Nothing : Found::Locked;
     }
+}
+
+bool XMLPatientFile::openOrCreate(const QString &path)
+{
+    const Found found = read(path);
+    if (found == Found::Locked || (found == Found::Damaged && !setAside(path, ".bad")))
+        return false;
+    if (found == Found::Damaged)
+        m_document->Clear();
     complete(*m_document);
     return true;
 }
 
 bool XMLPatientFile::Load(const QString &path)
 {
-    m_document->Clear();
-    try {
-        const QByteArray bytes = readWholeFile(path);
-        return m_document->Parse(bytes.constData(), static_cast<std::size_t>(bytes.size())) ==
-                   tinyxml2::XML_SUCCESS &&
-               hasOurDeclaration(*m_document);
-    } catch (const FileError &) {
-        return false;
-    }
+    return read(path) == Found::Content && hasOurDeclaration(*m_document);
 }
 
 bool XMLPatientFile::Save(const QString &path)

@@ -12,6 +12,9 @@ class XMLElement;
 
 /// Renames a damaged file by appending `suffix`, and a number when that name is taken.
 bool setAside(const QString &path, const QString &suffix);
+/// The same for a file whose place must not stay empty: it remains there until a new one replaces it, unless
+/// it cannot be read at all.
+bool copyAside(const QString &path, const QString &suffix);
 
 /// The readable companion beside a patient file: thresholds, parts of the notes and the nights with oximetry.
 /// Several classes write it in turn: never hold two documents of one file.
@@ -24,10 +27,19 @@ public:
     /// The companion of a stored file: its name up to the last `separator` of its last component.
     static QString pathFor(const QString &storedFile, QChar separator = '.');
 
-    /// Opens for changing: what is there, or a new document. A file that cannot be parsed is set aside
-    /// (".bad" appended) first. False when it is there but cannot be opened or moved.
+    enum class Found {
+        Nothing,
+        Locked,  ///< there, but it cannot be opened: what it holds must not be replaced
+        Damaged, ///< no UTF-8 or no XML
+        Content
+    };
+    /// Reads whatever can be read, also under a foreign declaration.
+    Found read(const QString &path);
+    /// Opens for changing: what is there, or a new document. A damaged file is set aside (".bad" appended)
+    /// first. False when it is there but cannot be opened or moved.
     bool openOrCreate(const QString &path);
 
+    /// True only for a file that begins with the declaration of this program.
     bool Load(const QString &path);
     /// True only when all bytes are on disk.
     bool Save(const QString &path);

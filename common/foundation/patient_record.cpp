@@ -2,7 +2,6 @@
 
 #include "common/foundation/encoded_file.h"
 #include "common/foundation/notifier.h"
-#include "common/foundation/patient_companion.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
 #include "common/foundation/stored_file.h"
@@ -39,26 +38,37 @@ QString CSLDataPatient::patientFile() const
 int CSLDataPatient::Load(bool silent)
 {
     const QString path = patientFile();
-    m_unreadable = false;
+    const auto tell = [&](const QString &file) {
+        if (!silent)
+            Notifier::current().tell(formatText(Txt::UnableToOpenFile, file));
+    };
+    m_unreadable = m_missing = false;
     try {
         Archive archive = CEncodedFile(path).read();
         Serialize(archive);
+        if (m_companion == XMLPatientFile::Found::Locked || m_companion == XMLPatientFile::Found::Damaged)
+            tell(XMLPatientFile::pathFor(path));
         return 0;
     } catch (const FileError &error) {
-        if (error.cause == FileError::Cause::Missing)
+        m_missing = error.cause == FileError::Cause::Missing;
+        if (m_missing)
             return -1;
     } catch (const ArchiveError &) {
     }
     m_unreadable = true;
     // The companion may be sound: saving, once the damaged file is set aside, must not blank it.
-    XMLPatientFile companion;
-    if (companion.Load(XMLPatientFile::pathFor(path))) {
+    if (XMLPatientFile companion; readCompanion(companion, path)) {
         info.readCompanion(companion);
         m_thresholds.readCompanion(companion);
     }
-    if (!silent)
-        Notifier::current().tell(formatText(Txt::UnableToOpenFile, path));
+    tell(path);
     return -1;
+}
+
+bool CSLDataPatient::readCompanion(XMLPatientFile &companion, const QString &patientFile)
+{
+    m_companion = companion.read(XMLPatientFile::pathFor(patientFile));
+    return m_companion == XMLPatientFile::Found::Content;
 }
 
 int CSLDataPatient::Save(bool showError)
@@ -71,7 +81,10 @@ int CSLDataPatient::Save(bool showError)
     const QString path = patientFile();
     if (path.isEmpty())
         return failed(m_puid);
-    if (m_unreadable || !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
+    if (m_companion == XMLPatientFile::Found::Locked)
+        return failed(XMLPatientFile::pathFor(path));
+    if (m_unreadable || (m_missing && QFileInfo::exists(path)) ||
+        !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
         return failed(path);
     Archive archive = Archive::writing(path);
     Serialize(archive);
@@ -80,6 +93,7 @@ int CSLDataPatient::Save(bool showError)
     } catch (const FileError &) {
         return failed(path);
     }
+    m_missing = false;
     if (!info.companionSaved() || !m_thresholds.companionSaved())
         return failed(XMLPatientFile::pathFor(path));
     return 0;
@@ -92,7 +106,7 @@ void CSLDataPatient::Serialize(Archive &archive)
     archive &storedIdentifier;
     // Identity and thresholds are read from one companion: parsed once, not twice.
     XMLPatientFile file;
-    const bool isRead = archive.isLoading() && file.Load(XMLPatientFile::pathFor(archive.fileName()));
+    const bool isRead = archive.isLoading() && readCompanion(file, archive.fileName());
     const XMLPatientFile *companion = isRead ? &file : nullptr;
     info.Serialize(archive, companion);
     archive &m_deviceSet &m_deviceDate &m_deviceType &m_deviceSerialNumber;
@@ -108,7 +122,7 @@ bool CSLDataPatient::setAsideDamagedFile()
 {
     const QString path = patientFile();
     if (m_unreadable && QFileInfo::exists(path))
-        m_unreadable = !setAside(path, ".damaged");
+        m_unreadable = !copyAside(path, ".damaged");
     else
         m_unreadable = false;
     return !m_unreadable;
@@ -128,11 +142,11 @@ QString CSLDataPatient::GetPatientPhotoFileName() const
         return {};
     // Name filters ignore case.
     const QFileInfoList photos =
-        QDir(folder()).entryInfoList({"*.jpg", "*.gif", "*.bmp"}, QDir::Files, QDir::Name);
-    const auto own = std::ranges::find(photos, fileIdentifier(), &QFileInfo::completeBaseName);
-    if (own != photos.end())
-        return own->filePath();
-    return photos.isEmpty() ? QString() : photos.front().filePath();
+        QDir(folder()).entryInfoList({"*.jpg", "*.gif", "*.bmp"}, QDir::Files | QDir::Hidden, QDir::Name);
+    auto photo = std::ranges::find(photos, fileIdentifier(), &QFileInfo::completeBaseName);
+    if (photo == photos.end())
+        photo = std::ranges::find_if_not(photos, &QFileInfo::isHidden);
+    return photo == photos.end() ? QString() : photo->filePath();
 }
 
 int CSLDataPatient::SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save)

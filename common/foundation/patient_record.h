@@ -4,6 +4,7 @@
 #include "common/foundation/download_summary.h"
 #include "common/foundation/insurance.h"
 #include "common/foundation/patient_analysis.h"
+#include "common/foundation/patient_companion.h"
 #include "common/foundation/patient_info.h"
 #include "common/foundation/physician.h"
 
@@ -27,15 +28,17 @@ public:
     QString folder() const;      ///< without a separator at its end
     QString patientFile() const; ///< the ".kv1" file
 
-    /// 0 or -1. A file that is missing is no error to speak of; one that is damaged is told unless `silent`.
-    /// After a file that is there could not be read, Save() refuses to write until it is set aside.
+    /// 0 or -1. A file that is missing is no error to speak of; one that is damaged is told unless `silent`,
+    /// and so is a damaged or locked companion, without which the record is loaded all the same.
+    /// Save() never replaces what Load() has not seen: it refuses after a damaged patient file until this is
+    /// set aside, after a locked companion, and when a missing patient file has come back.
     int Load(bool silent = false);
     /// 0 or -1; makes the folder. `showError` tells the user what failed.
     int Save(bool showError);
     void Serialize(Archive &archive);
     /// The file was there but could not be read.
     bool isUnreadable() const { return m_unreadable; }
-    /// Renames the damaged patient file, so that the record can be saved again.
+    /// Keeps the damaged patient file under another name, so that the record can be saved again.
     bool setAsideDamagedFile();
     /// Renames the folder; false, and nothing changed, when that is impossible.
     bool MarkAsDeleted();
@@ -80,6 +83,8 @@ public:
     void ExportPDFNotes(CPDFDocument &document, const QString &font, double &y) const;
 
 private:
+    /// Whether anything could be read from the companion of the patient file.
+    bool readCompanion(XMLPatientFile &companion, const QString &patientFile);
     /// The identifier that names the patient's files: a deleted patient's keep theirs.
     QString fileIdentifier() const;
 
@@ -91,5 +96,6 @@ private:
     QString m_deviceSerialNumber;
     std::vector<CSLDataObservance> m_downloads;
     AnalyzeParameters m_thresholds;
-    bool m_unreadable = false;
+    bool m_unreadable = false, m_missing = false;
+    XMLPatientFile::Found m_companion = XMLPatientFile::Found::Nothing;
 };

@@ -1,9 +1,23 @@
 #include "common/foundation/stored_file.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QSaveFile>
 #include <QStringDecoder>
+
+#include <filesystem>
+
+namespace
+{
+
+/// Only when the system says so: a file that cannot be reached for any other reason still has its content.
+bool isMissing(const QString &path)
+{
+    std::error_code error;
+    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
+    return status.type() == std::filesystem::file_type::not_found;
+}
+
+} // namespace
 
 FileError::FileError(QString path, Cause cause, const QString &reason)
     : std::runtime_error((path + ": " + reason).toStdString()), path(std::move(path)), cause(cause)
@@ -14,8 +28,7 @@ QByteArray readWholeFile(const QString &path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) {
-        const bool there = QFileInfo::exists(path);
-        throw FileError(path, there ? FileError::Cause::Denied : FileError::Cause::Missing,
+        throw FileError(path, isMissing(path) ? FileError::Cause::Missing : FileError::Cause::Denied,
                         file.errorString());
     }
     const QByteArray bytes = file.readAll();

@@ -238,12 +238,13 @@ void CKestoBaseData::ReadEvtsFromDisk()
         QString header;
         archive &header;
         const std::vector<QString> parts = CDM::SplitString(header, ";");
-        if (parts.size() > 1 && parts[0].compare(storedEventsMark, Qt::CaseInsensitive) == 0)
-            for (int left = parts[1].toInt(); left > 0; --left) {
-                Event event;
-                event.Serialize(archive);
-                takeStoredEvent(event);
-            }
+        if (parts.size() < 2 || parts[0].compare(storedEventsMark, Qt::CaseInsensitive) != 0)
+            throw ArchiveError(ArchiveError::Cause::BadSchema, path);
+        for (int left = parts[1].toInt(); left > 0; --left) {
+            Event event;
+            event.Serialize(archive);
+            takeStoredEvent(event);
+        }
         m_modified = true;
     } catch (const ArchiveError &) {
         m_damagedEventsFile = path;

@@ -9,6 +9,7 @@
 
 #include <filesystem>
 #include <iterator>
+#include <unistd.h>
 
 namespace
 {
@@ -129,7 +130,9 @@ COxyBase::Copied COxyBase::copyFile(const QString &from, const QString &to, cons
         complete = !chunk.isEmpty() && part.write(chunk) == chunk.size();
     }
     const bool stopped = stop.stop_requested();
-    complete = complete && !stopped && part.flush() && part.size() == source.size();
+    // The source may be erased next, and some disks report only now that they are full.
+    complete =
+        complete && !stopped && part.flush() && part.size() == source.size() && ::fsync(part.handle()) == 0;
     part.close();
     if (complete && part.rename(to))
         return Copied::Yes;

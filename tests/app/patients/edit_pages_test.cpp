@@ -1,10 +1,12 @@
 #include "app/patients/birth_date.h"
 #include "app/patients/contact_editor.h"
 #include "app/patients/patient_manager.h"
+#include "app/patients/patient_saving.h"
 #include "app/shell/practitioner_files.h"
 #include "common/foundation/clock.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/fake_shell.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
@@ -196,8 +198,22 @@ TEST_F(PatientEditing, LosesNothingWhenAFileCannotBeWritten)
     EXPECT_GT(told->messages().size(), before);
     EXPECT_FALSE(QFile::exists(root + "/M1_KV"));
     ASSERT_TRUE(QDir(list).removeRecursively());
+    {
+        const FullDisk disk(static_cast<rlim_t>(QFileInfo(root + "/D7_KV/D7.kv3").size()));
+        save();
+    }
+    EXPECT_FALSE(QFile::exists(root + "/M1_KV")) << "its beginnings would keep the identifier";
     save();
     EXPECT_EQ(registered(), "D7 M1");
+}
+
+TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
+{
+    CSLDataPatient another("PAT00000001", root);
+    const auto before = contentOf(root);
+    EXPECT_FALSE(SaveNewPatient(another));
+    EXPECT_EQ(told->messages(), std::vector{formatText(Txt::AccessToFileIsDenied, another.folder())});
+    EXPECT_EQ(contentOf(root), before);
 }
 
 TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)

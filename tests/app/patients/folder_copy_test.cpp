@@ -1,5 +1,6 @@
 #include "app/patients/folder_copy.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -99,6 +100,22 @@ TEST_F(FolderCopy, NamesWhatCouldNotBeCopied)
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
     EXPECT_EQ(CopyPatients(source, source + "/", {"A"}, {}).errors.size(), 1u);
+}
+
+TEST_F(FolderCopy, CountsNobodyAsCopiedWhenTheDiskIsFull)
+{
+    ASSERT_TRUE(makePatient(source, "A", "Durand"));
+    makeFile(source + "/A_KV/A_202401010000.kv2", QByteArray(300, 'x')); // still in the buffer at its end
+    ASSERT_TRUE(makePatient(target, "A", "Durand"));
+    ASSERT_TRUE(makePatient(source, "B", "Petit"));
+    const auto before = contentOf(target + "/A_KV");
+
+    const FullDisk disk(250);
+    const CopyReport report = copy({"A", "B"});
+    EXPECT_EQ(report.copied, 0u);
+    EXPECT_GE(report.errors.size(), 2u);
+    EXPECT_EQ(contentOf(target + "/A_KV"), before);
+    EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
 }
 
 TEST_F(FolderCopy, LeavesNoHalfPatientWhenTheUserStops)

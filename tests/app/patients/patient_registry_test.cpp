@@ -105,6 +105,33 @@ TEST_F(PatientRegistry, FollowsTheFoldersAndKeepsAChosenOrder)
     EXPECT_FALSE(CPUIDFinder::ListPatientsOfFolder(root + "/none"));
 }
 
+TEST_F(PatientRegistry, FinishesARenamingThatWasCutShort)
+{
+    for (const char *puid : {"A", "B"})
+        ASSERT_TRUE(makePatient(root, puid, puid));
+    makeFile(root + "/A_KV/A_202401010000.kv2");
+    ASSERT_EQ(CPUIDFinder(root).Load(), 0);
+    ASSERT_TRUE(QDir(root).rename("A_KV", "New_KV") && QDir(root + "/New_KV").rename("A.kv3", "New.kv3"));
+    makeFile(root + "/Copy of B_KV/B.kv1");
+
+    CPUIDFinder shown(root);
+    EXPECT_EQ(shown.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(puidsOf(shown.identities()), "B New");
+    EXPECT_EQ(QDir(root + "/New_KV").entryList(QDir::Files),
+              QStringList({"New.kv1", "New.kv3", "New_202401010000.kv2"}));
+    EXPECT_TRUE(QFile::exists(root + "/Copy of B_KV/B.kv1")) << "he has his folder";
+}
+
+TEST_F(PatientRegistry, TellsIdentifiersApartThatDifferInCase)
+{
+    for (const char *puid : {"p1", "P1"})
+        ASSERT_TRUE(makePatient(root, puid, puid));
+    CPUIDFinder registry(root);
+    ASSERT_EQ(registry.Load(), 0);
+    for (const char *puid : {"p1", "P1"})
+        EXPECT_EQ(registry.FindByPUID(puid)->lastName, puid);
+}
+
 TEST_F(PatientRegistry, StaysAsItWasWhenItCannotBeRenewed)
 {
     ASSERT_TRUE(makePatient(root, "A", "A"));
@@ -169,7 +196,7 @@ TEST_F(PatientRegistry, IssuesTheNextFreeIdentifier)
 
 TEST_F(PatientRegistry, AcceptsOnlyIdentifiersThatCanNameFolders)
 {
-    for (const QString &good : {QString("PAT00000001"), QString("#5"), QString("Zoë B."), QString(230, 'x')})
+    for (const QString &good : {QString("PAT00000001"), QString("#5"), QString("Zoë B."), QString(220, 'x')})
         EXPECT_TRUE(CPUIDFinder::IsValidFolderName(good)) << good.toStdString();
     for (const QString &bad : {QString("AB/12"), QString("a\\b"), QString("what?"), QString("a\nb"),
                                QString("####X"), QString(231, 'x'), QString(116, QChar(0xE9))})

@@ -1,5 +1,6 @@
 #include "app/shell/patient_document.h"
 
+#include "app/patients/patient_folder.h"
 #include "app/shell/device_data_file.h"
 #include "plugin/device/settings_record.h"
 #include "tests/app/patients/patients_on_disk.h"
@@ -111,6 +112,47 @@ TEST_F(PatientDocument, LeavesAnUnreadablePatientFileAlone)
     EXPECT_EQ(document.ReloadDownloads(), -2);
     EXPECT_EQ(listed(), "P1_1.kv2");
     EXPECT_EQ(readWholeFile(file("P1.kv1")), "damaged");
+}
+
+TEST_F(PatientDocument, FindsEverythingUnderUnusualIdentifiers)
+{
+    QString former = "P1";
+    ASSERT_TRUE(save("P1_202401011200.kv2", usedDevice(1)));
+    makeFile(home.file("face.jpg"));
+    for (const QString &puid :
+         {QString("J.D"), QString(".J D "), QString("A[1-9]_KV"), QString("###"), QString(220, 'x'),
+          QString::fromUtf8("\u00E9").repeated(100), QString("p1")}) {
+        SCOPED_TRACE(puid.toStdString());
+        const QString folder = root + '/' + puid + "_KV";
+        ASSERT_TRUE(RenamePatientFolder(root, former, puid));
+        ASSERT_TRUE(CopyPatientPhoto(home.file("face.jpg"), root, puid));
+        document.LoadPatient(puid);
+        document.patient()->SetOxyNotes("hd$*$conclusion$*$" + puid);
+        EXPECT_EQ(document.ReloadDownloads(), 0);
+        EXPECT_EQ(listed(), puid + "_202401011200.kv2");
+
+        CPUIDFinder registry(root);
+        EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
+        EXPECT_EQ(puidsOf(registry.identities()), puid);
+        CSLDataPatient patient(puid, root);
+        ASSERT_EQ(patient.Load(), 0);
+        EXPECT_EQ(patient.GetOxyNotes(), "hd$*$conclusion$*$" + puid);
+        EXPECT_EQ(patient.GetPatientPhotoFileName(), folder + '/' + puid + ".jpg");
+        EXPECT_EQ(contentOf(folder).size(), 4U);
+        ASSERT_TRUE(patient.MarkAsDeleted());
+        EXPECT_EQ(CSLDataPatient("####" + puid, root).Load(), 0);
+        ASSERT_TRUE(QDir().rename(root + "/####" + puid + "_KV", folder));
+        former = puid;
+    }
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_F(PatientDocument, DoesNotBringBackAPatientWhoHasGone)
+{
+    ASSERT_TRUE(QDir(root).rename("P1_KV", "####P1_KV"));
+    document.LoadPatient("P1");
+    EXPECT_EQ(document.ReloadDownloads(), -2);
+    EXPECT_FALSE(QFile::exists(root + "/P1_KV"));
 }
 
 TEST_F(PatientDocument, TakesSettingsFromTheCurrentDeviceOnly)

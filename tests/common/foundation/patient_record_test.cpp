@@ -1,6 +1,7 @@
 #include "common/foundation/encoded_file.h"
 #include "common/foundation/patient_record.h"
 #include "common/foundation/stored_file.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -81,13 +82,82 @@ TEST_F(PatientRecord, NeverWritesBackWhatItCouldNotRead)
         EXPECT_EQ(CEncodedFile(file).readAll(), damaged);
         EXPECT_EQ(readWholeFile(companion), before);
 
+        {
+            const FullDisk disk(0);
+            EXPECT_EQ(patient.setAsideDamagedFile(), damaged.isEmpty());
+        }
         EXPECT_TRUE(patient.setAsideDamagedFile());
+        EXPECT_EQ(CEncodedFile(file).readAll(), damaged) << "until there is a new one";
         EXPECT_EQ(patient.Save(true), 0);
         EXPECT_EQ(readWholeFile(companion), before);
         EXPECT_EQ(record().Load(), 0);
     }
     EXPECT_EQ(CEncodedFile(file + ".damaged").readAll(), whole.left(60));
     EXPECT_EQ(CEncodedFile(file + ".damaged3").readAll(), "");
+}
+
+TEST_F(PatientRecord, NeverReplacesWhatItHasNotSeen)
+{
+    saved();
+    const QByteArray stored = readWholeFile(file), storedCompanion = readWholeFile(companion);
+    for (const QString &away : {companion, file}) { // just while the record is loaded
+        ASSERT_TRUE(QFile::rename(away, home.file("away")));
+        if (away == companion)
+            QDir().mkdir(away);
+        CSLDataPatient patient = record();
+        EXPECT_EQ(patient.Load(), away == companion ? 0 : -1);
+        QDir().rmdir(away);
+        ASSERT_TRUE(QFile::rename(home.file("away"), away));
+
+        patient.SetOxyNotes("new$*$$*$");
+        EXPECT_EQ(patient.Save(true), -1);
+        EXPECT_EQ(notifier->messages().back(), denied(away));
+        EXPECT_EQ(readWholeFile(file), stored);
+        EXPECT_EQ(readWholeFile(companion), storedCompanion);
+        EXPECT_EQ(patient.Load(), 0);
+        EXPECT_EQ(patient.Save(true), 0);
+    }
+    EXPECT_EQ(notifier->messages().front(), "Unable to open file " + companion + ".");
+}
+
+TEST_F(PatientRecord, ReadsEveryCompanionThatCanBeRead)
+{
+    CSLDataPatient original = saved();
+    original.GetAP().setPercentOfTimeAtLk(77);
+    original.Save(true);
+    const QByteArray stored = readWholeFile(companion);
+    const QByteArray content = stored.mid(stored.indexOf("<Patient>"));
+    const struct {
+        QByteArray content;
+        bool isReadable;
+    } cases[] = {
+        {"<?xml version=\"1.0\"?>\n" + content, true},
+        {content, true},
+        {"<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" +
+             QByteArray(content).replace("analyst<", "Ren\xE9<"),
+         false},
+        {content.chopped(20), false},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.content.toStdString());
+        QFile::remove(companion + ".bad");
+        writeWholeFile(companion, c.content);
+        const std::size_t told = notifier->messages().size();
+        for (int round = 0; round < 2; ++round) {
+            CSLDataPatient patient = record();
+            EXPECT_EQ(patient.Load(), 0);
+            if (c.isReadable) {
+                EXPECT_EQ(patient.GetOxyNotes(), "hd$*$conclusion$*$analyst");
+                EXPECT_EQ(patient.GetAP().getPercentOfTimeAtLk(), 77u);
+            }
+            EXPECT_EQ(patient.Save(true), 0);
+        }
+        EXPECT_EQ(notifier->messages().size(), told + (c.isReadable ? 0 : 1));
+        EXPECT_EQ(QFile::exists(companion + ".bad"), !c.isReadable);
+        if (!c.isReadable) {
+            EXPECT_EQ(readWholeFile(companion + ".bad"), c.content);
+        }
+    }
 }
 
 TEST_F(PatientRecord, TellsWhichFileCouldNotBeWritten)
@@ -149,6 +219,10 @@ TEST_F(PatientRecord, FindsThePhoto)
         writeWholeFile(home.file("P_KV/") + name, "x");
         EXPECT_EQ(record().GetPatientPhotoFileName(), home.file("P_KV/") + name);
     }
+    QDir().mkdir(home.file(".J.D_KV"));
+    for (const char *name : {".J.D.jpg", ".J.jpg"})
+        writeWholeFile(home.file(".J.D_KV/") + name, "x");
+    EXPECT_EQ(record(".J.D").GetPatientPhotoFileName(), home.file(".J.D_KV/.J.D.jpg"));
 }
 
 TEST_F(PatientRecord, KnowsADownloadItHas)

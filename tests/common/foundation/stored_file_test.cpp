@@ -17,3 +17,20 @@ TEST(StoredFile, KeepsTheOldContentWhenTheDiskIsFull)
     EXPECT_EQ(readWholeFile(home.file("a")), "old");
     EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a"));
 }
+
+TEST(StoredFile, IsMissingOnlyWhenTheSystemSaysSo)
+{
+    using enum FileError::Cause;
+    const TestHome home;
+    QDir().mkdir(home.file("folder"));
+    QFile::link(home.file("loop"), home.file("loop")); // like a disk that does not answer
+    for (const auto &[name, cause] :
+         {std::pair("absent", Missing), {"absent/a", Missing}, {"folder", Denied}, {"loop", Denied}}) {
+        try {
+            readWholeFile(home.file(name));
+            ADD_FAILURE() << name;
+        } catch (const FileError &error) {
+            EXPECT_EQ(error.cause, cause) << name;
+        }
+    }
+}

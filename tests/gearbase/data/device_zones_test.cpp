@@ -187,6 +187,13 @@ TEST_F(ScoredNight, DamagedFileIsKept)
     EXPECT_TRUE(recording->SaveEvtsToDisk());
     EXPECT_EQ(readWholeFile(file + ".bad"), damaged);
     EXPECT_EQ(open(true, false)->GetAllEvents().size(), 2u);
+
+    Archive foreign = Archive::writing(file);
+    QString otherMark = "OTHER_SCORING;5;";
+    foreign &otherMark;
+    writeWholeFile(file, foreign.bytes());
+    EXPECT_TRUE(open(true, false)->SaveEvtsToDisk());
+    EXPECT_EQ(readWholeFile(file + ".bad2"), foreign.bytes());
 }
 
 TEST_F(ScoredNight, FailedWriteIsReported)
