@@ -83,7 +83,7 @@ MemoryImage::MemoryImage(const DeviceDescription &device) : m_bilevel(::isBileve
                         });
 
     identity = reserve(192);
-    patient = reserve(256);
+    patient = reserve(512);
     currentSession = reserve(static_cast<std::uint32_t>(SessionRecord::runningHeaderSize(m_bilevel) / 2));
     compliance = reserve(8);
     configuration = reserve(16);
