@@ -125,7 +125,9 @@ void DeviceConnection::look()
         return;
     }
     close();
-    emit failed(message == Txt{} ? Txt::NoConnectionPleaseVerifyTheCableConnection : message);
+    // A cable that is pulled has no message of its own.
+    const bool isNamed = message != Txt{} && message != Txt::ProtocolUnknownError;
+    emit failed(isNamed ? message : Txt::NoConnectionPleaseVerifyTheCableConnection);
 }
 
 /// The rest of the window stays usable: every way to another page ends the search, too.

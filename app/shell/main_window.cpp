@@ -317,7 +317,11 @@ void CMainFrame::leaveDevice()
 
 void CMainFrame::endDeviceSession()
 {
-    m_requests.add([this] { leaveDevice(); });
+    m_requests.add([this] {
+        // When a filing has ended it meanwhile, the download is on the screen.
+        if (m_connection.state() != DeviceConnection::State::None)
+            leaveDevice();
+    });
 }
 
 void CMainFrame::connectionTypeChanged()

@@ -2,6 +2,7 @@
 
 #include "common/controls/column_list.h"
 #include "common/controls/look.h"
+#include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
 
 #include <QFileDialog>
@@ -36,7 +37,7 @@ int shownColumns()
 
 CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, QWidget *parent)
     : CQDVDialog(parent), m_engine(std::move(engine)), m_folder(appProfile().text(section, folderKey, unset)),
-      m_folderField(new QLineEdit), m_list(new CMyCListCtrl)
+      m_folderField(new QLineEdit(m_folder)), m_list(new CMyCListCtrl)
 {
     setWindowTitle(text(Txt::SelectFileToDownload));
     m_engine->SetParameter(text(Txt::Unknown_2083), CGridSourceEngine::Parameter::UnknownText);
@@ -111,9 +112,9 @@ void CDlgOxyFileSelect::showEvent(QShowEvent *event)
     if (std::exchange(m_wasShown, true))
         return;
     QTimer::singleShot(0, this, [this] {
-        const bool isThere = !m_folder.isEmpty() && QDir(m_folder).exists();
-        Update_Data();
-        if (!isThere)
+        if (!m_folder.isEmpty() && QDir(m_folder).exists())
+            Update_Data();
+        else
             changeFolder();
     });
 }
@@ -122,18 +123,27 @@ void CDlgOxyFileSelect::showEvent(QShowEvent *event)
 bool CDlgOxyFileSelect::Update_Data()
 {
     m_folderField->setText(m_folder);
+    m_engine->Clear();
+    m_engine->SetParameter(m_folder, CGridSourceEngine::Parameter::Folder);
+    const bool isEmpty = !scan();
+    DisplayData();
+    if (isEmpty)
+        Notifier::current().tell(text(Txt::TheMemoryCardContainsNoData));
+    return !isEmpty;
+}
+
+/// True also when the user did not want to wait.
+bool CDlgOxyFileSelect::scan()
+{
     QProgressDialog box(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, this);
     box.setWindowTitle(text(Txt::KVO));
     box.setWindowModality(Qt::WindowModal);
     box.setMinimumDuration(400);
     int folders = 0;
-    m_engine->Clear();
-    m_engine->SetParameter(m_folder, CGridSourceEngine::Parameter::Folder);
     const bool found = m_engine->Scan([&] {
         box.setValue(folders++);
         return !box.wasCanceled();
     });
-    DisplayData();
     return found || box.wasCanceled();
 }
 

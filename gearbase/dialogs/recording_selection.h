@@ -62,6 +62,7 @@ private:
     QWidget *buildFolder();
     QWidget *buildButtons();
     bool Update_Data();
+    bool scan();
     void DisplayData();
     void changeFolder();
     void tick(QTreeWidgetItem *item);

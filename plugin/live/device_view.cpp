@@ -102,7 +102,9 @@ bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command
 /// The user connects again; nothing does it for him.
 void CKestoAutoDevice::endFailedLink()
 {
-    const Txt message = *std::exchange(m_linkFailure, {});
+    Txt message = *std::exchange(m_linkFailure, {});
+    if (message == Txt::ProtocolUnknownError) // a cable that is pulled has no message of its own
+        message = Txt::NoConnectionPleaseVerifyTheCableConnection;
     const QPointer<CKestoAutoDevice> window(this);
     m_panel->setLinkGood(false);
     m_pages->setCurrentWidget(m_panel);

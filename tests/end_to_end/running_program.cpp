@@ -1,0 +1,128 @@
+#include "tests/end_to_end/running_program.h"
+
+#include "app/patients/patient_manager.h"
+#include "app/shell/box_notifier.h"
+#include "app/shell/device_data_file.h"
+#include "common/controls/look.h"
+#include "common/foundation/profile_file.h"
+#include "gearbase/data/device_data.h"
+#include "plugin/device/device_dialogs.h"
+
+#include <QAbstractButton>
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <QTest>
+#include <QTreeWidget>
+
+#include <algorithm>
+
+RunningProgram::RunningProgram(const QString &patientRoot)
+    : root(patientRoot.isEmpty() ? home.file("patients") : patientRoot)
+{
+    QDir().mkpath(root);
+    look::setUp(*qApp);
+    Notifier::install(std::make_shared<BoxNotifier>());
+    installDeviceHooks();
+    program.start({"KVOMain", "INIT_DIR_PAT", root});
+    window = std::make_unique<CMainFrame>(program);
+    window->showAsBefore();
+    press("language2057"); // asked for at the first start
+}
+
+RunningProgram::~RunningProgram()
+{
+    window.reset();
+    Notifier::install(nullptr);
+}
+
+void RunningProgram::plugIn(const QString &port)
+{
+    appProfile().setText("CONNECTION", "Type", "EXT"); // takes any name of a port
+    appProfile().setText("CONNECTION", "EXTPort", port);
+}
+
+void RunningProgram::insertCard(const QString &folder)
+{
+    appProfile().setText("Dovozeraro", "SDSourceDir", folder);
+}
+
+template <typename Control>
+Control *RunningProgram::seen(const char *name) const
+{
+    const auto controls = window->findChildren<Control *>(name);
+    const auto found = std::ranges::find_if(controls, &QWidget::isVisible);
+    return found == controls.end() ? nullptr : *found;
+}
+
+void RunningProgram::press(const char *button)
+{
+    auto *control = seen<QAbstractButton>(button);
+    ASSERT_TRUE(control && control->isEnabled() && !QApplication::activeModalWidget()) << button;
+    QTest::mouseClick(control, Qt::LeftButton);
+}
+
+void RunningProgram::download()
+{
+    press("connection");
+    ASSERT_TRUE(restsAt(Place::DevicePanel));
+    press("download");
+    ASSERT_TRUE(restsAt(Place::Analysis));
+}
+
+RunningProgram::Place RunningProgram::place() const
+{
+    if (QApplication::activeModalWidget())
+        return Place::Elsewhere;
+    if (seen<QTreeWidget>("sessions"))
+        return Place::Analysis;
+    if (const auto *download = seen<QAbstractButton>("download"); download && download->isEnabled())
+        return Place::DevicePanel;
+    if (!dynamic_cast<PatientMgrView *>(&window->activeView()))
+        return Place::Elsewhere;
+    const Page page = window->pages().current;
+    return page == Page::Start           ? Place::Start
+           : page == Page::CardUtilities ? Place::CardPage
+                                         : Place::Elsewhere;
+}
+
+bool RunningProgram::restsAt(Place where) const
+{
+    constexpr int rest = 300, patience = 45000; // ms; a real device needs its time
+    const auto rests = [&] {
+        if (place() != where)
+            return false;
+        QTest::qWait(rest);
+        return place() == where;
+    };
+    return QTest::qWaitFor(rests, patience);
+}
+
+int RunningProgram::sessionsOnScreen() const
+{
+    const auto *sessions = seen<QTreeWidget>("sessions");
+    return sessions ? sessions->topLevelItemCount() : 0;
+}
+
+int RunningProgram::sessionsOnDisk() const
+{
+    int most = 0;
+    QDirIterator file(root, {"*.kv2"}, QDir::Files, QDirIterator::Subdirectories);
+    while (file.hasNext()) {
+        const QString path = file.next();
+        const auto header = ReadDataFileHeader(path);
+        const auto data = header ? CKVOMainDoc::CreateDeviceData(header->deviceType) : nullptr;
+        if (data && LoadDataFile(*data, path))
+            most = std::max(most, data->GetSessionCount());
+    }
+    return most;
+}
+
+void RunningProgram::expectTold(const std::vector<Txt> &sentences) const
+{
+    QStringList told, expected;
+    for (const QString &sentence : person.told)
+        told += QString(sentence).replace(QRegularExpression(root + "/[\\w/]+\\.kv\\d"), "FILE");
+    for (const Txt sentence : sentences)
+        expected += formatText(sentence, QStringLiteral("FILE"));
+    EXPECT_EQ(told.join('|').toStdString(), expected.join('|').toStdString());
+}
