@@ -1,5 +1,11 @@
+#include "common/foundation/oximetry_index.h"
+#include "gearbase/dialogs/general_values_sheet.h"
+#include "gearbase/dialogs/link_setup_dialog.h"
 #include "gearbase/dialogs/patient_block_dialog.h"
 #include "gearbase/dialogs/patient_matching.h"
+#include "gearbase/dialogs/preference_dialogs.h"
+#include "gearbase/dialogs/provider_dialog.h"
+#include "gearbase/dialogs/recording_periods_dialog.h"
 #include "tests/support/gallery.h"
 #include "wirelink/bluetooth_device_dialog.h"
 #include "wirelink/bluetooth_finder.h"
@@ -36,6 +42,50 @@ void newPatient(QWidget *parent)
     dialog.exec();
 }
 
+void linkSetUp(QWidget *parent)
+{
+    CDlgRSLinkSetup(parent).exec();
+}
+
+void generalValues(QWidget *parent)
+{
+    CSetGeneralValuesPSh({}, parent).exec();
+}
+
+void units(QWidget *parent)
+{
+    CSetSizeAndWeightUnitsDlg(true, parent).exec();
+}
+
+void patientReference(QWidget *parent)
+{
+    CSetReferenceDlg("R0000123", parent).exec();
+}
+
+void timeShift(QWidget *parent)
+{
+    CSetTimeShiftDlg(-6, parent).exec();
+}
+
+void provider(QWidget *parent)
+{
+    CSetProviderDataDlg({{}, "Sleep Care", "S. Martin", "1 Main Street"}, {}, parent).exec();
+}
+
+void recordingPeriods(QWidget *parent)
+{
+    CSLDataOxyIndex index;
+    COxChanProperties saturation;
+    saturation.name = "SPO";
+    saturation.duration = CMyOleDateTimeSpan(0, 8, 0, 0);
+    saturation.status = 0;
+    for (const char *night : {"240301", "240302", "240303"})
+        index.AddData(night, "223000", saturation, true, false);
+    CDlgAnalysisPeriodForOxy dialog(parent);
+    dialog.SetParameters(&index, {{"240302", "223000", true}}, 10);
+    dialog.exec();
+}
+
 } // namespace
 
 std::vector<Box> deviceDialogs()
@@ -45,6 +95,13 @@ std::vector<Box> deviceDialogs()
         {"names-on-device", namesOnDevice},
         {"download-owner", downloadOwner, false},
         {"new-patient", newPatient},
+        {"link-set-up", linkSetUp},
+        {"general-values", generalValues},
+        {"units", units},
+        {"patient-reference", patientReference},
+        {"time-shift", timeShift},
+        {"provider", provider},
+        {"recording-periods", recordingPeriods},
     };
 }
 
