@@ -90,7 +90,7 @@ CSetReferenceDlg::CSetReferenceDlg(const QString &reference, QWidget *parent)
     row->setSpacing(look::gap);
     row->addWidget(new QLabel(text(Txt::PatientReference)));
     row->addWidget(m_reference);
-    row->addWidget(new QLabel('(' + text(Txt::MaximumHeightCharacters) + ')'));
+    row->addWidget(new QLabel('(' + text(Txt::MaximumEightCharacters) + ')'));
     content->addLayout(row);
     content->addWidget(newNote(Txt::AllTheDataWillBeErasedAnd));
     content->addWidget(newNote(Txt::IfYouProgramOtherSettingsOnThe));
