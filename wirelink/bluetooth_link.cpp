@@ -1,6 +1,5 @@
 #include "wirelink/bluetooth_link.h"
 
-#include "common/foundation/clock.h"
 #include "wirelink/protocol_error.h"
 
 #include <algorithm>
@@ -41,14 +40,14 @@ bool isWorthRepeating(int error)
 
 } // namespace
 
-CBTLink::CBTLink(const BluetoothDevice &device, std::stop_token stop, RemovePairing removePairing)
+CBTLink::CBTLink(const BluetoothDevice &device, RemovePairing removePairing)
     : CSerialLink(BT, {.missing = LinkError::ConnectingFailed,
                        .refused = LinkError::ConnectingFailed,
                        .readTimeOut = LinkError::ReceivingFailed,
                        .writeTimeOut = LinkError::SendingFailed,
                        .readFailure = LinkError::ReceivingFailed,
                        .writeFailure = LinkError::SendingFailed}),
-      m_device(device), m_stop(std::move(stop)), m_removePairing(std::move(removePairing))
+      m_device(device), m_removePairing(std::move(removePairing))
 {
 }
 
@@ -71,9 +70,8 @@ void CBTLink::connectUntil(Time deadline)
         m_descriptor = connectOnce(deadline);
         if (isOpen())
             return;
-        if (!isWorthRepeating(errno) || stopped() || steady_clock::now() >= deadline)
+        if (!isWorthRepeating(errno) || steady_clock::now() >= deadline || !pause(100ms))
             throw CSerialLinkException(LinkError::ConnectingFailed);
-        Clock::sleep(100ms);
     }
 }
 
@@ -97,7 +95,7 @@ int CBTLink::connectOnce(Time deadline)
         socklen_t size = sizeof error;
         if (::poll(&line, 1, 100) > 0)
             ::getsockopt(descriptor, SOL_SOCKET, SO_ERROR, &error, &size);
-        else if (stopped() || steady_clock::now() >= deadline)
+        else if (steady_clock::now() >= deadline || !pause(0ms))
             error = ETIMEDOUT;
     }
     if (error == 0)

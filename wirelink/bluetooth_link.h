@@ -5,7 +5,6 @@
 
 #include <chrono>
 #include <functional>
-#include <stop_token>
 
 /// The connection to a paired device. With the link goes the pairing, unless the device is a favourite.
 class CBTLink : public CSerialLink
@@ -13,8 +12,7 @@ class CBTLink : public CSerialLink
 public:
     using RemovePairing = std::function<void(std::uint64_t address)>;
 
-    /// `stop` ends the attempts to connect.
-    CBTLink(const BluetoothDevice &device, std::stop_token stop, RemovePairing removePairing);
+    CBTLink(const BluetoothDevice &device, RemovePairing removePairing);
     ~CBTLink() override;
 
     /// Tries for a minute.
@@ -30,7 +28,6 @@ protected:
     using Time = std::chrono::steady_clock::time_point;
     /// A connected socket that does not block, or -1 with errno set.
     virtual int connectOnce(Time deadline);
-    bool stopped() const { return m_stop.stop_requested(); }
 
 private:
     void connectUntil(Time deadline);
@@ -38,7 +35,6 @@ private:
     QString addressText() const;
 
     const BluetoothDevice m_device;
-    const std::stop_token m_stop;
     const RemovePairing m_removePairing;
     QString m_favourites; ///< the address texts of the devices that stay paired
 };

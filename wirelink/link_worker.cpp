@@ -73,6 +73,10 @@ void ProtocolRSThread::CreateDeviceThread(const ChooseDevice &choose, const Keep
             Kill();
         lock.lock();
     }
+    const bool isOpen = m_stage == Stage::Open;
+    lock.unlock();
+    if (isOpen)
+        m_worker.pause(); // the pass that has opened the link ends before the caller uses it
 }
 
 void ProtocolRSThread::RunThread()
@@ -165,7 +169,7 @@ void ProtocolRSThread::open(PausableWorker &worker, NewProtocol &protocol)
     std::unique_lock lock(m_mutex);
     const std::optional<BluetoothDevice> device = m_device;
     lock.unlock();
-    const auto problem = failureOf([&] { protocol.Build(device, worker.stopToken()); });
+    const auto problem = failureOf([&] { protocol.Build(device); });
 
     worker.pause(); // until the owner lets it begin
     lock.lock();

@@ -22,6 +22,7 @@ namespace
 
 constexpr char endOfFrame = '\r';
 constexpr QByteArrayView nothingReady = "@p!\r\xD1"; ///< with its sum
+constexpr milliseconds pauseAfterError = 250ms;
 constexpr milliseconds longestTrying = 30s;
 
 char sumOf(QByteArrayView bytes)
@@ -70,14 +71,14 @@ void NewProtocol::GetSettingsFromCfgFile()
         m_portType = type->second;
 }
 
-void NewProtocol::Build(const std::optional<BluetoothDevice> &device, std::stop_token stop)
+void NewProtocol::Build(const std::optional<BluetoothDevice> &device)
 {
     GetSettingsFromCfgFile();
     forgetAnswer();
     const int attempts = m_portType == CSerialLink::BT ? 1 : 10;
     for (int attempt = 1;; ++attempt) {
         try {
-            return openLink(device, stop);
+            return openLink(device);
         } catch (const CSerialLinkException &error) {
             if (attempt < attempts && pause(500ms))
                 continue;
@@ -87,17 +88,16 @@ void NewProtocol::Build(const std::optional<BluetoothDevice> &device, std::stop_
     }
 }
 
-void NewProtocol::openLink(const std::optional<BluetoothDevice> &device, std::stop_token stop)
+void NewProtocol::openLink(const std::optional<BluetoothDevice> &device)
 {
     if (!m_link)
-        m_link = makeLink(device, stop);
+        SetSerialLink(makeLink(device));
     m_link->Open();
     if (m_portType == CSerialLink::USB)
         findSpeed();
 }
 
-std::shared_ptr<CSerialLink> NewProtocol::makeLink(const std::optional<BluetoothDevice> &device,
-                                                   std::stop_token stop) const
+std::shared_ptr<CSerialLink> NewProtocol::makeLink(const std::optional<BluetoothDevice> &device) const
 {
     if (m_portType == CSerialLink::USB)
         return std::make_shared<CUSBLink>();
@@ -105,9 +105,16 @@ std::shared_ptr<CSerialLink> NewProtocol::makeLink(const std::optional<Bluetooth
         return std::make_shared<CRS232Link>(m_portType, m_port, m_speed);
     if (!device)
         throw CSerialLinkException(LinkError::NoDeviceChosen);
-    auto link = std::make_shared<CBTLink>(*device, stop, &CBTFindThread::removePairing);
+    auto link = std::make_shared<CBTLink>(*device, &CBTFindThread::removePairing);
     link->SetParameter("BTFavDevices", m_favourites);
     return link;
+}
+
+void NewProtocol::SetSerialLink(std::shared_ptr<CSerialLink> link)
+{
+    m_link = std::move(link);
+    if (m_link)
+        m_link->setWait(m_wait);
 }
 
 void NewProtocol::Close() noexcept
@@ -181,12 +188,18 @@ void NewProtocol::SendCommand(QByteArrayView command)
     if (m_command.size() < 2 || std::ranges::any_of(m_command, isControl))
         refuse();
 
+    if (m_mayAnswerLate)
+        becomesQuiet(pauseAfterError, steady_clock::now() + timeOut * 1ms);
     const auto deadline = steady_clock::now() + std::min<milliseconds>(timeOut * 1ms * tries, longestTrying);
     for (int attempt = 1;; ++attempt) {
         try {
-            return SendToDevice(timeOut);
+            SendToDevice(timeOut);
+            m_mayAnswerLate = attempt > 1;
+            return;
         } catch (const ProtocolException &) {
-            if (attempt >= tries || steady_clock::now() > deadline || !pause(250ms))
+            m_mayAnswerLate = true;
+            if (attempt >= tries || steady_clock::now() > deadline || !pause(pauseAfterError) ||
+                !becomesQuiet(0ms, deadline))
                 throw;
         }
     }
@@ -195,6 +208,8 @@ void NewProtocol::SendCommand(QByteArrayView command)
 void NewProtocol::setWait(Wait wait)
 {
     m_wait = std::move(wait);
+    if (m_link)
+        m_link->setWait(m_wait);
 }
 
 bool NewProtocol::pause(milliseconds time) const
@@ -203,6 +218,22 @@ bool NewProtocol::pause(milliseconds time) const
         return m_wait(time);
     Clock::sleep(time);
     return true;
+}
+
+/// Lets pass what the device still has to say to an earlier attempt, if it begins within `wait`: an answer
+/// does not tell which of several like commands it belongs to. False when the device goes on talking.
+bool NewProtocol::becomesQuiet(milliseconds wait, steady_clock::time_point deadline)
+{
+    for (; m_link && steady_clock::now() < deadline; wait = 50ms) {
+        QByteArray late;
+        try {
+            m_link->Read(late, 4096, static_cast<int>(wait.count()));
+        } catch (const CSerialLinkException &) {
+            if (late.isEmpty())
+                return true;
+        }
+    }
+    return false;
 }
 
 void NewProtocol::forgetAnswer()
@@ -215,7 +246,8 @@ void NewProtocol::SendToDevice(int ms)
 {
     m_lastTimeOut = ms;
     forgetAnswer();
-    onLink([&](CSerialLink &link) { link.SendFrame(m_command, ms); });
+    // The device may need a minute to answer, but not to hear the command.
+    onLink([&](CSerialLink &link) { link.SendFrame(m_command, std::min(ms, m_timeOut)); });
 
     takeAnswer(readAnswer(ms));
     if (!m_answer.startsWith(m_command.first(2)))

@@ -9,11 +9,9 @@
 #include <QString>
 
 #include <chrono>
-#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
-#include <stop_token>
 #include <utility>
 
 class CMyOleDateTime;
@@ -29,8 +27,7 @@ public:
     /// Command letter -> length of command and of answer, up to and with the carriage return. An answer
     /// length below 1 means: read up to the carriage return.
     using Dictionary = std::map<QByteArray, std::pair<int, int>>;
-    /// Waits; false when the wait was cut short and nothing more is to be tried.
-    using Wait = std::function<bool(std::chrono::milliseconds)>;
+    using Wait = CSerialLink::Wait;
 
     NewProtocol();
     virtual ~NewProtocol();
@@ -40,9 +37,9 @@ public:
     // The link
 
     /// Opens the link that the profile asks for; Bluetooth needs the device. Several attempts.
-    void Build(const std::optional<BluetoothDevice> &device = {}, std::stop_token stop = {});
+    void Build(const std::optional<BluetoothDevice> &device = {});
     void Close() noexcept;
-    void SetSerialLink(std::shared_ptr<CSerialLink> link) { m_link = std::move(link); }
+    void SetSerialLink(std::shared_ptr<CSerialLink> link);
     std::shared_ptr<CSerialLink> GetSerialLink() const { return m_link; }
     /// Everything but the link itself.
     void CopyPortParam(const NewProtocol &from);
@@ -67,7 +64,8 @@ public:
     /// For the next command only, whether it succeeds or not.
     void SetSpecificTimeOut(int ms) { m_nextTimeOut = ms; }
     void SetSpecificTryCount(int count) { m_nextTryCount = count; }
-    /// Replaces the pauses between attempts, so that a worker can end them early; an empty one restores them.
+    /// Replaces the pauses between attempts, those of the link too, so that a worker can end them early; an
+    /// empty one restores them.
     void setWait(Wait wait);
 
     /// The last answer from its "@" on, without carriage return and sum.
@@ -163,9 +161,8 @@ protected:
 
 private:
     void GetSettingsFromCfgFile();
-    void openLink(const std::optional<BluetoothDevice> &device, std::stop_token stop);
-    std::shared_ptr<CSerialLink> makeLink(const std::optional<BluetoothDevice> &device,
-                                          std::stop_token stop) const;
+    void openLink(const std::optional<BluetoothDevice> &device);
+    std::shared_ptr<CSerialLink> makeLink(const std::optional<BluetoothDevice> &device) const;
     bool findSpeed();
     QString deviceAddress() const;
     bool storeFavourites(const QString &favourites);
@@ -184,6 +181,7 @@ private:
     }
 
     bool pause(std::chrono::milliseconds time) const;
+    bool becomesQuiet(std::chrono::milliseconds wait, std::chrono::steady_clock::time_point deadline);
     void forgetAnswer();
     void SendToDevice(int ms);
     char readAnswer(int ms);
@@ -213,6 +211,7 @@ private:
     std::optional<int> m_nextTimeOut;
     int m_nextTryCount = 0;
     bool m_ignoresWeakBluetooth = false;
+    bool m_mayAnswerLate = false; ///< the device, to an attempt that was given up
 
     QByteArray m_command;
     QByteArray m_answer;      ///< with its carriage return

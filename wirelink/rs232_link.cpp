@@ -1,7 +1,5 @@
 #include "wirelink/rs232_link.h"
 
-#include "common/foundation/clock.h"
-
 #include <QRegularExpression>
 
 #include <sys/ioctl.h>
@@ -63,9 +61,8 @@ void CRS232Link::SendFrame(QByteArrayView command, int ms)
         try {
             return sendOnce(bytes, ms);
         } catch (const CSerialLinkException &) {
-            if (attempt == attempts)
+            if (attempt == attempts || !pause(pauseAfterError))
                 throw;
-            Clock::sleep(pauseAfterError);
         }
     }
 }

@@ -1,5 +1,7 @@
 #include "wirelink/serial_link.h"
 
+#include "common/foundation/clock.h"
+
 #include <algorithm>
 #include <cerrno>
 #include <numeric>
@@ -108,6 +110,14 @@ void CSerialLink::ReadUntil(QByteArray &out, char end, int ms)
 }
 
 void CSerialLink::SetSpeed(std::uint32_t) {}
+
+bool CSerialLink::pause(milliseconds time) const
+{
+    if (m_wait)
+        return m_wait(time);
+    Clock::sleep(time);
+    return true;
+}
 
 QByteArray CSerialLink::frame(QByteArrayView command)
 {

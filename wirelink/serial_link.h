@@ -8,7 +8,9 @@
 #include <chrono>
 #include <cstdint>
 #include <exception>
+#include <functional>
 #include <stdexcept>
+#include <utility>
 
 /// A failure of the link: its number tells kind of port and cause.
 class CSerialLinkException : public std::runtime_error
@@ -30,6 +32,8 @@ class CSerialLink
 {
 public:
     enum SerialPortType { USB = 1, BT = 2, EXT = 3, RS232 = 4 };
+    /// Waits; false when the wait was cut short and nothing more is to be tried.
+    using Wait = std::function<bool(std::chrono::milliseconds)>;
 
     virtual ~CSerialLink(); ///< closes
     CSerialLink(const CSerialLink &) = delete;
@@ -40,6 +44,8 @@ public:
     void Close() noexcept;
     bool isOpen() const { return m_descriptor >= 0; }
     SerialPortType type() const { return m_type; }
+    /// Replaces the pauses between attempts, so that a worker can end them early; an empty one restores them.
+    void setWait(Wait wait) { m_wait = std::move(wait); }
 
     void Write(QByteArrayView bytes);
     /// On a time-out `out` holds what came, then it throws.
@@ -67,6 +73,8 @@ protected:
 
     /// The command up to its first zero byte, carriage return and the 8-bit sum of the command.
     static QByteArray frame(QByteArrayView command);
+    /// Between two attempts; false: there is to be no other.
+    bool pause(std::chrono::milliseconds time) const;
 
     const SerialPortType m_type;
     const Codes m_codes;
@@ -75,4 +83,6 @@ protected:
 private:
     using Time = std::chrono::steady_clock::time_point;
     qsizetype readSome(char *buffer, qsizetype size, Time deadline);
+
+    Wait m_wait;
 };

@@ -1,7 +1,5 @@
 #include "wirelink/terminal_link.h"
 
-#include "common/foundation/clock.h"
-
 #include <QFile>
 
 #include <algorithm>
@@ -71,7 +69,7 @@ void TerminalLink::SetSpeed(std::uint32_t speed)
 }
 
 std::uint32_t TerminalLink::searchSpeed(std::span<const std::uint32_t> speeds, QByteArrayView probe,
-                                        std::chrono::milliseconds pause)
+                                        std::chrono::milliseconds time)
 {
     const qsizetype letter = probe.indexOf('Z');
     QByteArray answer;
@@ -85,7 +83,8 @@ std::uint32_t TerminalLink::searchSpeed(std::span<const std::uint32_t> speeds, Q
             if (answer.at(letter) == 'Z')
                 return speed;
         } catch (const CSerialLinkException &) {
-            Clock::sleep(pause);
+            if (!pause(time))
+                throw;
         }
     }
     return 0;

@@ -16,7 +16,8 @@ protected:
     /// For this process alone; 8 data bits, no parity, one stop bit, no flow control.
     void openTerminal(const QString &path, std::uint32_t speed);
     /// Sends the probe, which holds a "Z", at each speed until an equally long answer has it at the same
-    /// place. Leaves the port at the speed found or the last one tried; 0 when nobody answers.
+    /// place. Leaves the port at the speed found or the last one tried; 0 when nobody answers. `time` passes
+    /// after each failure.
     std::uint32_t searchSpeed(std::span<const std::uint32_t> speeds, QByteArrayView probe,
-                              std::chrono::milliseconds pause);
+                              std::chrono::milliseconds time);
 };

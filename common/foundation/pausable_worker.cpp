@@ -20,7 +20,6 @@ void PausableWorker::start()
     if (m_thread.joinable())
         m_thread.join();
     const std::lock_guard lock(m_mutex);
-    m_stop = std::stop_source();
     m_thread = std::thread([this] { run(); });
     m_threadId = m_thread.get_id();
     m_state = State::Running;
@@ -59,15 +58,10 @@ void PausableWorker::stop()
 
 void PausableWorker::askToStop()
 {
-    std::stop_source source;
-    {
-        const std::lock_guard lock(m_mutex);
-        if (m_state != State::Stopped)
-            m_state = State::Stopping;
-        m_changed.notify_all();
-        source = m_stop;
-    }
-    source.request_stop(); // runs callbacks of the pass, which may ask this worker something
+    const std::lock_guard lock(m_mutex);
+    if (m_state != State::Stopped)
+        m_state = State::Stopping;
+    m_changed.notify_all();
 }
 
 bool PausableWorker::isCalledFromPass() const
@@ -91,12 +85,6 @@ bool PausableWorker::wait(std::chrono::milliseconds time)
 bool PausableWorker::shouldYield() const
 {
     return state() != State::Running;
-}
-
-std::stop_token PausableWorker::stopToken() const
-{
-    const std::lock_guard lock(m_mutex);
-    return m_stop.get_token();
 }
 
 void PausableWorker::run()

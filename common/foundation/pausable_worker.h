@@ -4,7 +4,6 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
-#include <stop_token>
 #include <thread>
 
 /// A thread that calls one function, pass after pass, and can be started, paused, resumed and stopped
@@ -34,8 +33,6 @@ public:
     bool wait(std::chrono::milliseconds time);
     /// For the pass: somebody asked for a pause or the end.
     bool shouldYield() const;
-    /// Becomes true when the worker is stopped; handed to long operations such as connecting.
-    std::stop_token stopToken() const;
 
 private:
     void run();
@@ -46,7 +43,6 @@ private:
     mutable std::mutex m_mutex;
     std::condition_variable m_changed;
     State m_state = State::Stopped;
-    std::stop_source m_stop;
     std::thread::id m_threadId;
     std::thread m_thread;
     std::mutex m_joining; ///< held while a thread is started or joined

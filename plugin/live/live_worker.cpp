@@ -90,11 +90,14 @@ void LiveWorker::claim()
 {
     ++m_claims;
     m_rests = false;
+    const std::lock_guard lock(m_mutex);
+    m_waitingKey.reset(); // pressed after the command it would come as a surprise
 }
 
 void LiveWorker::endClaim()
 {
-    if (--m_claims == 0 && !m_rests)
+    // A key that is still down does not stay so until the next command.
+    if (--m_claims == 0 && (!m_rests || m_owesRelease))
         goOn();
 }
 
@@ -133,7 +136,6 @@ void LiveWorker::pass(PausableWorker &worker)
     m_protocol.setWait([&worker](milliseconds time) { return worker.wait(time); });
     std::optional<Txt> problem;
     try {
-        releaseKey();
         std::visit([this](auto &mode) { run(mode); }, m_mode);
     } catch (const ProtocolException &error) {
         problem = error.message();
@@ -149,12 +151,14 @@ void LiveWorker::pass(PausableWorker &worker)
 
 void LiveWorker::run(KeepAlive &)
 {
+    releaseKey();
     if (m_worker.wait(1000ms))
         m_protocol.Echo();
 }
 
 void LiveWorker::run(MemoryRead &reading)
 {
+    releaseKey();
     if (!m_worker.wait(100ms))
         return;
     reading.image.readBlock(m_protocol);
@@ -171,6 +175,7 @@ void LiveWorker::run(DevicePanel &panel)
     m_protocol.SetBTNoExceptionMode(true);
     const auto strict = qScopeGuard([this] { m_protocol.SetBTNoExceptionMode(false); });
     try {
+        releaseKey();
         std::unique_lock lock(m_mutex);
         const std::optional<int> key = std::exchange(m_waitingKey, {});
         lock.unlock();
@@ -195,7 +200,9 @@ void LiveWorker::readPanel(CKestoAutoSettings &settings, PanelReadings &readings
     try {
         readings.accessory = m_protocol.ReadSPO2AndAccessoryProperty();
     } catch (const ProtocolException &) {
-        // The former record stays.
+        // The former record stays; but whoever asks for a pause does not wait for the other readings, too.
+        if (m_worker.shouldYield())
+            throw;
     }
     m_protocol.ReadDeviceCurrentConfiguration(settings);
     m_protocol.ReadDeviceUserSettings(settings);
@@ -214,12 +221,18 @@ bool LiveWorker::isKeyWaiting() const
     return m_waitingKey.has_value();
 }
 
-/// The device may have taken a key whose answer got lost.
 void LiveWorker::holdKey(int mask)
 {
+    const milliseconds time = holdTime(mask);
     m_owesRelease = true;
-    m_protocol.SendCommand(keyCommand(mask));
-    m_worker.wait(holdTime(mask));
+    m_protocol.SetSpecificTryCount(1);
+    m_protocol.SetSpecificTimeOut(static_cast<int>(std::max(time, 500ms).count()));
+    try {
+        m_protocol.SendCommand(keyCommand(mask));
+        m_worker.wait(time);
+    } catch (const ProtocolException &) {
+        // The device may have taken it and hold it down already: released, not repeated.
+    }
     releaseKey();
 }
 

@@ -28,7 +28,8 @@ public:
     /// before are dropped.
     void setMode(WORKER_MODE mode);
     std::vector<WorkerResult> takeResults();
-    /// Holds a key of the device's front down for a moment. Dropped while another one waits.
+    /// Holds a key of the device's front down for a moment. Dropped while another one waits, and when a
+    /// command comes between.
     void pressKey(int mask);
     /// Ends thread and exchange for good, within the time that a command may take. From any thread.
     void stop();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
 #include <stdexcept>
 #include <utility>
@@ -42,7 +43,7 @@ char sumOf(const QByteArray &text)
 SimulatedDevice::SimulatedDevice(const DeviceDescription &device) : SimulatedDevice(device, Line{}) {}
 
 SimulatedDevice::SimulatedDevice(const DeviceDescription &device, const Line &line)
-    : m_commands(device), m_echo(line.echo), m_speed(line.speed)
+    : m_commands(device), m_echo(line.echo), m_bytesPerSecond(line.bytesPerSecond), m_speed(line.speed)
 {
     m_terminal = ::posix_openpt(O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
     char name[64] = "";
@@ -70,9 +71,10 @@ SimulatedDevice::~SimulatedDevice()
 void SimulatedDevice::run(const std::stop_token &stop)
 {
     while (!stop.stop_requested() && m_terminal >= 0) {
-        const short events = m_waiting.isEmpty() ? POLLIN : POLLIN | POLLOUT;
+        const bool isPaced = m_bytesPerSecond > 0;
+        const short events = m_waiting.isEmpty() || isPaced ? POLLIN : POLLIN | POLLOUT;
         pollfd line{m_terminal, events, 0};
-        ::poll(&line, 1, static_cast<int>(idle.count()));
+        ::poll(&line, 1, isPaced && !m_waiting.isEmpty() ? 1 : static_cast<int>(idle.count()));
 
         std::array<char, 4096> buffer{};
         const ssize_t count = ::read(m_terminal, buffer.data(), buffer.size());
@@ -86,10 +88,14 @@ void SimulatedDevice::run(const std::stop_token &stop)
 
 void SimulatedDevice::sendWaiting()
 {
+    const auto now = steady_clock::now();
+    const auto carried = duration<double>(now - std::exchange(m_lastSent, now)).count() * m_bytesPerSecond;
     if (m_waiting.isEmpty() || m_terminal < 0)
         return;
-    const ssize_t sent =
-        ::write(m_terminal, m_waiting.constData(), static_cast<std::size_t>(m_waiting.size()));
+    const qsizetype size = m_bytesPerSecond > 0
+                               ? std::clamp<qsizetype>(std::llround(carried), 1, m_waiting.size())
+                               : m_waiting.size();
+    const ssize_t sent = ::write(m_terminal, m_waiting.constData(), static_cast<std::size_t>(size));
     m_waiting.remove(0, std::max<ssize_t>(sent, 0));
 }
 
@@ -231,7 +237,7 @@ void SimulatedDevice::setMemory(const DeviceDescription &device)
 QByteArrayList SimulatedDevice::frames() const
 {
     const std::lock_guard lock(m_mutex);
-    return m_frames;
+    return QByteArrayList(m_frames.begin(), m_frames.end()); // not shared with the device's thread
 }
 
 QByteArrayList SimulatedDevice::writes() const

@@ -14,6 +14,7 @@ public:
     struct Line {
         bool echo = false;       ///< the device's own serial line returns every byte it gets
         std::uint32_t speed = 0; ///< the only one at which it answers, until it is told another; 0: any
+        int bytesPerSecond = 0;  ///< of its answers; 0: as many as the terminal takes
     };
     enum class Fault {
         Silence,
@@ -71,6 +72,7 @@ private:
     mutable std::mutex m_mutex;
     DeviceCommands m_commands;
     const bool m_echo;
+    const int m_bytesPerSecond;
     std::uint32_t m_speed;
     QByteArrayList m_frames;
     std::optional<Fault> m_fault;
@@ -82,6 +84,6 @@ private:
     QString m_port;
     QByteArray m_received;
     QByteArray m_waiting; ///< to be sent
-    std::chrono::steady_clock::time_point m_nextFrame;
+    std::chrono::steady_clock::time_point m_nextFrame, m_lastSent;
     std::jthread m_thread;
 };

@@ -15,6 +15,7 @@ namespace
 struct Air {
     int reachable = 0;
     int farEnd = -1;
+    int error = ECONNABORTED; ///< of the other connections
     std::vector<std::uint64_t> forgotten{};
 
     ~Air() { hangUp(); }
@@ -28,8 +29,8 @@ struct Air {
 class LinkThroughAir : public CBTLink
 {
 public:
-    explicit LinkThroughAir(Air &air, std::stop_token stop = {})
-        : CBTLink({0x112233445566, "CORVANE-1", 1}, stop,
+    explicit LinkThroughAir(Air &air)
+        : CBTLink({0x112233445566, "CORVANE-1", 1},
                   [&air](std::uint64_t address) { air.forgotten.push_back(address); }),
           m_air(air)
     {
@@ -41,7 +42,7 @@ private:
         int ends[2];
         if (m_air.reachable-- <= 0 ||
             ::socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0, ends) != 0) {
-            errno = ECONNABORTED;
+            errno = m_air.error;
             return -1;
         }
         m_air.hangUp();
@@ -75,6 +76,16 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
     } catch (const CSerialLinkException &error) {
         EXPECT_EQ(error.code, LinkError::ConnectingFailed);
     }
+}
+
+TEST(BluetoothLink, TriesToConnectUntilItsWaitIsCutShort)
+{
+    Air air{.error = EHOSTDOWN};
+    LinkThroughAir link(air);
+    int pauses = 0;
+    link.setWait([&pauses](std::chrono::milliseconds) { return ++pauses < 3; });
+    EXPECT_THROW(link.Open(), CSerialLinkException);
+    EXPECT_EQ(pauses, 3);
 }
 
 TEST(BluetoothLink, KeepsOnlyFavouritesPaired)

@@ -1,6 +1,7 @@
 #include "common/foundation/profile_file.h"
 #include "tests/support/simulated_device.h"
 #include "wirelink/link_worker.h"
+#include "wirelink/usb_link.h"
 
 #include <QElapsedTimer>
 #include <gtest/gtest.h>
@@ -44,6 +45,8 @@ TEST_F(LinkWorker, FindsTheDeviceAndLendsItsLink)
     worker.CreateDeviceThread();
     ASSERT_TRUE(worker.IsBegin());
     EXPECT_FALSE(worker.GetRunState());
+    worker.FindDevice(); // on this thread
+    EXPECT_TRUE(worker.isFound());
     worker.SetType(ProtocolRSThread::FindTheDevice);
     worker.RunThread();
     ASSERT_TRUE(becomesTrue([&] { return worker.GetType() == ProtocolRSThread::Idle; }));
@@ -101,6 +104,47 @@ TEST_F(LinkWorker, SaysWhyALinkCannotBeOpened)
     worker.CreateDeviceThread();
     EXPECT_TRUE(worker.IsBegin());
     EXPECT_EQ(worker.messageId(), Txt{});
+}
+
+/// It waits for one exchange at most, however many would follow.
+TEST_F(LinkWorker, StopsInTheMiddleOfWhateverASilentDeviceMakesItRepeat)
+{
+    device.fail(Fault::Silence, SimulatedDevice::always);
+    QElapsedTimer time;
+    {
+        ProtocolRSThread worker;
+        worker.CreateDeviceThread();
+        worker.SetType(ProtocolRSThread::FindTheDevice);
+        worker.RunThread();
+        std::this_thread::sleep_for(50ms);
+        time.start();
+        worker.Stop();
+        EXPECT_LT(time.elapsed(), 1000) << "a search";
+        EXPECT_EQ(worker.GetType(), ProtocolRSThread::FindTheDevice);
+        device.recover();
+        worker.Start();
+        EXPECT_TRUE(becomesTrue([&] { return worker.isFound(); })) << "taken up again";
+    }
+
+    device.fail(Fault::Silence, SimulatedDevice::always);
+    appProfile().setText("CONNECTION", "Type", "USB");
+    CUSBLink::setPortFinder([this] { return device.port(); });
+    ProtocolRSThread worker;
+    time.start();
+    worker.CreateDeviceThread({}, [] { return false; });
+    EXPECT_LT(time.elapsed(), 1000) << "the opening of a bridge";
+    CUSBLink::setPortFinder({});
+
+    appProfile().setText("CONNECTION", "Type", "RS232");
+    appProfile().setText("CONNECTION", "RS232Port", device.port());
+    appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
+    worker.CreateDeviceThread();
+    worker.SetType(ProtocolRSThread::KeepAlive);
+    worker.RunThread();
+    std::this_thread::sleep_for(50ms);
+    time.start();
+    worker.Stop();
+    EXPECT_LT(time.elapsed(), 1500) << "a frame without its echo";
 }
 
 TEST_F(LinkWorker, ReturnsFromEveryCallInAnyOrder)

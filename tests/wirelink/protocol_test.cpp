@@ -8,6 +8,10 @@
 #include <QElapsedTimer>
 #include <gtest/gtest.h>
 
+#include <thread>
+
+using namespace std::chrono_literals;
+
 namespace
 {
 
@@ -137,6 +141,40 @@ TEST_F(Protocol, RepeatsAFailedCommandWithinItsLimits)
     protocol.setWait([](std::chrono::milliseconds) { return false; });
     EXPECT_EQ(messageOf([&] { protocol.Echo(); }), Txt::ChecksumErrorCPAPPC) << "a pause cut short ends it";
     EXPECT_EQ(device.frames().size(), 1);
+}
+
+TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
+{
+    // Each answer tells the address that was asked for. The first one comes when the command has been
+    // repeated, the one to its repetition when the next command is under way.
+    int asked = 0;
+    device.setAnswer('U', [&asked](const QByteArray &parameters) {
+        std::this_thread::sleep_for(++asked == 1 ? 300ms : 30ms);
+        return "@U" + parameters.mid(1, 6);
+    });
+    QByteArray memory;
+    protocol.SetSpecificTimeOut(200);
+    protocol.ReadRAMdata(0, 1, 3, memory);
+    protocol.ReadRAMdata(0, 2, 3, memory);
+    EXPECT_EQ(memory, "000001000002");
+}
+
+TEST_F(Protocol, LetsALongLateAnswerPassBeforeItTriesAgain)
+{
+    SimulatedDevice slow({}, {.bytesPerSecond = 11520});
+    int asked = 0;
+    slow.setAnswer('U', [&asked](const QByteArray &) {
+        std::this_thread::sleep_for(++asked == 1 ? 1100ms : 0ms);
+        return "@U" + QByteArray(10000, 'x');
+    });
+    const auto link = std::make_shared<CRS232Link>(CSerialLink::EXT, slow.port(), 115200);
+    link->Open();
+    protocol.SetSerialLink(link);
+    protocol.setWait({});
+    protocol.SetSpecificTimeOut(1000);
+    QByteArray memory;
+    protocol.ReadRAMdata(0, 0, 5000, memory);
+    EXPECT_EQ(memory, QByteArray(10000, 'x'));
 }
 
 TEST_F(Protocol, SendsCheckedFieldsAndNothingElse)
@@ -306,6 +344,21 @@ TEST_F(Search, BringsTheDeviceToTheSpeedOfTheProfile)
             EXPECT_EQ(protocol.GetSpeed(), after);
         }
     }
+}
+
+TEST_F(Search, WaitsForNoEchoAsLongAsForTheEndOfACommand)
+{
+    SimulatedDevice device({}, {.echo = true});
+    configure("RS232", device.port(), 38400);
+    appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
+    NewProtocol protocol;
+    protocol.Build();
+    device.fail(Fault::EchoLost, SimulatedDevice::always);
+    protocol.SetSpecificTryCount(1);
+    QElapsedTimer time;
+    time.start();
+    EXPECT_EQ(messageOf([&] { protocol.WritePatientReference("REF"); }), Txt::TimeoutError);
+    EXPECT_LT(time.elapsed(), 10000) << "the device has a minute to answer";
 }
 
 TEST_F(Search, TellsSilenceFromAMissingPort)

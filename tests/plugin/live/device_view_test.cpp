@@ -14,6 +14,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 namespace
 {
 
@@ -250,6 +252,20 @@ TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
     EXPECT_EQ(frames.mid(down, 3), (QByteArrayList{"@[004", "@[000", "@i"}));
     click("cancel");
 
+    // A command has come between: nobody expects the key any more.
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('K'); }, patience));
+    press({300, 200});
+    click("download");
+    click("cancel");
+    QTest::qWait(1500);
+    EXPECT_TRUE(keyFrames().isEmpty());
+
+    // The answer to the key gets lost: the device holds it down already.
+    device.fail(Fault::Silence, 1, '[');
+    press({300, 200});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return keyFrames().contains("@[000"); }, patience));
+    EXPECT_EQ(keyFrames(), (QByteArrayList{"@[008", "@[000"}));
+
     // The answer to the release gets lost until the command is given up.
     int lost = 0;
     device.setAnswer('[', [&lost](const QByteArray &mask) {
@@ -258,6 +274,25 @@ TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
     press({300, 200});
     EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
     EXPECT_EQ(keyFrames(), (QByteArrayList{"@[008", "@[000", "@[000", "@[000", "@[000"}));
+}
+
+TEST_F(LiveWindow, LeavesNoKeyDownWhenTheCommandAfterItFails)
+{
+    appProfile().setNumber("General", "ActionAfterDeviceDownload", 1);
+    connectLink();
+    ASSERT_TRUE(download());
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("bKK"); }, patience));
+
+    std::atomic<int> releases = 0;
+    device.setAnswer('[', [&releases](const QByteArray &mask) {
+        return mask == "000" && ++releases <= 4 ? QByteArray("@02") : QByteArray("@[");
+    });
+    QTest::mouseClick(control<Page_MainView>("panel"), Qt::LeftButton, {}, {300, 250});
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('['); }, patience));
+    shell.downloads.front().eraseSource();
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::AValueInTheCommandIsNot)});
+    EXPECT_TRUE(device.writes().isEmpty());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return releases > 4; }, patience));
 }
 
 /// Where the line closes: at the next command of that letter.

@@ -1,11 +1,17 @@
+#include "common/foundation/profile_file.h"
 #include "plugin/device/answer_lengths.h"
 #include "plugin/live/link_hold.h"
 #include "tests/support/simulated_device.h"
+#include "wirelink/bluetooth_link.h"
 #include "wirelink/rs232_link.h"
 
+#include <QElapsedTimer>
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
+
+#include <atomic>
 #include <random>
 
 namespace
@@ -68,6 +74,58 @@ TEST(LiveWorker, ReturnsFromEveryCallInAnyOrderAndLeavesNoKeyDown)
         EXPECT_GE(frames.lastIndexOf("@[000"), frames.lastIndexOf("@[010"));
     }
     EXPECT_GT(keys, 0);
+}
+
+/// The connection to a device in the same room.
+class NearDevice : public CBTLink
+{
+public:
+    explicit NearDevice(QString port)
+        : CBTLink({0x112233445566, "CORVANE-1", 1}, [](std::uint64_t) {}), m_port(std::move(port))
+    {
+    }
+
+private:
+    int connectOnce(Time) override
+    {
+        return ::open(qPrintable(m_port), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+    }
+
+    const QString m_port;
+};
+
+TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
+{
+    appProfile().setText("CONNECTION", "Type", "BT");
+    appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
+    std::atomic<int> lost = 0;
+    SimulatedDevice device;
+    device.setAnswer('[', [&lost](const QByteArray &mask) {
+        return mask == "000" && ++lost <= 4 ? QByteArray() : QByteArray("@[");
+    });
+    QWidget window;
+    const auto worker = std::make_shared<LiveWorker>();
+    LinkHold(worker, &window).run([&](CKestoAutoProtocol &protocol) {
+        EXPECT_THROW(protocol.Build(), ProtocolException) << "no device was chosen, but the kind of link";
+        const auto link = std::make_shared<NearDevice>(device.port());
+        link->Open();
+        protocol.SetSerialLink(link);
+        protocol.SetDeviceType(DeviceTypeSWtoHW(DeviceType::Auto2700));
+        protocol.SetDeviceDictionnary(GetCommandDictionary(DeviceType::Auto2700));
+    });
+    worker->pressKey(0x010);
+    worker->setMode(DevicePanel());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, 20000));
+    EXPECT_FALSE(worker->hasEnded());
+
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always);
+    device.forgetFrames();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return device.frames().contains("@M"); }, 20000));
+    QElapsedTimer time;
+    time.start();
+    worker->stop();
+    EXPECT_LT(time.elapsed(), 1500) << "after the answer that is waited for nothing else is asked";
+    appProfile().removeSection("CONNECTION");
 }
 
 } // namespace
