@@ -2,7 +2,7 @@
 
 #include "common/controls/message_boxes.h"
 #include "common/foundation/notifier.h"
-#include "common/foundation/profile_file.h"
+#include "gearbase/data/after_download.h"
 #include "plugin/live/device_identity.h"
 #include "plugin/live/download_page.h"
 
@@ -13,9 +13,6 @@
 
 namespace
 {
-
-/// What the profile says of the device's sessions once they have been filed; any other number keeps them.
-enum AfterDownload { Ask = 0, Erase = 1, Keep = 2 };
 
 CMyOleDateTimeSpan timeSpan(int hours, int minutes)
 {
@@ -106,11 +103,11 @@ void CKestoAutoDevice::finishDownload(const QByteArray &image)
 /// Does nothing when the connection has ended meanwhile.
 std::function<void()> CKestoAutoDevice::eraser()
 {
-    const int action = appProfile().number("General", "ActionAfterDeviceDownload", Keep);
-    if (action != Ask && action != Erase)
+    const AfterDownload action = afterDeviceDownload();
+    if (action == AfterDownload::Keep)
         return {};
     return [window = QPointer<CKestoAutoDevice>(this), link = std::weak_ptr<LiveWorker>(m_worker),
-            asks = action == Ask, position = m_writePosition] {
+            asks = action == AfterDownload::Ask, position = m_writePosition] {
         if (window && window->m_worker && window->m_worker == link.lock())
             window->eraseSessions(asks, position);
     };
