@@ -133,11 +133,11 @@ void PatientMgrView::firstShown()
 void PatientMgrView::warnOfFullDisk()
 {
     const QStorageInfo disk(m_shell.patientRoot());
-    if (disk.isValid() && disk.bytesAvailable() >= leastFreeBytes)
+    const bool isUnknown = !disk.isValid() || disk.bytesTotal() <= 0; // some mounts do not tell
+    if (isUnknown || disk.bytesAvailable() >= leastFreeBytes)
         return;
-    const QString name = disk.isValid() ? disk.rootPath() : m_shell.patientRoot();
-    CDlgConfirmation(this).ShowConfirmationDlg(text(Txt::TheStorageIsFull) + " (" + name + ')', QString(),
-                                               "disk-full", false);
+    CDlgConfirmation(this).ShowConfirmationDlg(text(Txt::TheStorageIsFull) + " (" + disk.rootPath() + ')',
+                                               QString(), "disk-full", false);
 }
 
 void PatientMgrView::aboutToBeReplaced()
