@@ -6,6 +6,7 @@
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"
 #include "common/foundation/app_folders.h"
+#include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/shared_names.h"
@@ -53,6 +54,12 @@ QString languageName(int id)
         {2070, Txt::Portuguese}};
     const auto *found = std::ranges::find(names, id, &std::pair<int, Txt>::first);
     return found == std::end(names) ? QString() : text(found->second);
+}
+
+/// Letters that no font here has would show as empty boxes.
+bool canShow(const QFontMetrics &font, const QString &name)
+{
+    return std::ranges::all_of(name, [&](QChar letter) { return font.inFont(letter); });
 }
 
 } // namespace
@@ -165,6 +172,9 @@ LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *pa
         auto *button =
             new CLanguageButton(language.caption, language.flag, language.primary, language.sub, true, this);
         button->setObjectName(QString("language%1").arg(button->GetLangID()));
+        if (!canShow(button->fontMetrics(), text(language.caption)))
+            button->SetLabel(languageName(button->GetLangID()));
+        button->setEnabled(InterfaceLanguage::isAvailable(button->GetLangID()));
         button->show();
         grid->addWidget(button, i / columns, i % columns);
         connect(button, &QAbstractButton::clicked, this, [&shell, &manager, id = button->GetLangID()] {

@@ -392,7 +392,9 @@ QWidget *CPatientContactInfoEdit::addMeasure(const QString &name, int limit, Txt
     auto *layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(edit);
-    layout->addWidget(label(text(unit)));
+    QLabel *shownUnit = label(text(unit));
+    shownUnit->setMinimumWidth(20); // the fields end in one line
+    layout->addWidget(shownUnit);
     return row;
 }
 

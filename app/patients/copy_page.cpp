@@ -23,7 +23,7 @@
 namespace
 {
 
-constexpr int linesPerPage = 28;
+constexpr int linesPerPage = 28, pictureSize = 32;
 const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath");
 
 QLabel *newPicture(const QPixmap &picture)
@@ -51,20 +51,22 @@ CopyPage::CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
 
     auto *sides = new QHBoxLayout;
     sides->setSpacing(look::margin);
-    sides->addStretch(1);
     sides->addWidget(buildSide(
         m_left, "left", text(m_imports ? Txt::LocalTargetDirectoryOfCopy : Txt::LocalSourceDirectoryOfCopy),
         nullptr));
     sides->addWidget(buildSide(
         m_right, "right", text(m_imports ? Txt::SourceDirectoryOfCopy : Txt::TargetDirectoryOfCopy), choose));
-    sides->addStretch(1);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
     layout->setSpacing(look::margin);
-    layout->addWidget(buildHeading(), 0, Qt::AlignHCenter);
-    layout->addWidget(buildCommands(), 0, Qt::AlignHCenter);
-    layout->addLayout(sides);
-    layout->addStretch(1);
+    auto *top = new QHBoxLayout;
+    top->setSpacing(look::gap);
+    top->addWidget(buildHeading());
+    top->addStretch(1);
+    m_commands = buildCommands();
+    top->addWidget(m_commands);
+    layout->addLayout(top);
+    layout->addLayout(sides, 1);
     setFocusProxy(source().list);
 
     // One patient is selected, on one side.
@@ -87,9 +89,11 @@ QWidget *CopyPage::buildHeading()
     auto *layout = new QHBoxLayout(heading);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(look::gap);
-    layout->addWidget(newPicture(
-        icon("copy-patients").pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio())));
-    layout->addWidget(new CSmartText(text(Txt::UseThisInterfaceToSafelyCopyPatients)));
+    layout->addWidget(
+        newPicture(icon("copy-patients").pixmap(QSize(pictureSize, pictureSize), devicePixelRatio())));
+    auto *explanation = new CSmartText(text(Txt::UseThisInterfaceToSafelyCopyPatients));
+    explanation->ChangeFont(1);
+    layout->addWidget(explanation);
     return heading;
 }
 
@@ -114,7 +118,8 @@ QWidget *CopyPage::buildSide(Side &side, const QString &name, const QString &lab
         root->addWidget(chooser);
     root->addWidget(side.path, 1);
     layout->addLayout(root);
-    layout->addWidget(side.list);
+    layout->addWidget(side.list, 100);
+    layout->addStretch(1); // what the list does not take
     return column;
 }
 
@@ -133,8 +138,7 @@ QWidget *CopyPage::buildCommands()
     };
     add(Txt::CopySelection, "copySelection", &CopyPage::OnCopySelection);
     add(Txt::CopyAll, "copyAll", &CopyPage::OnCopyAll);
-    const QPixmap arrow =
-        icon("arrow-right").pixmap(QSize(look::largeIcon, look::largeIcon), devicePixelRatio());
+    const QPixmap arrow = icon("arrow-right").pixmap(QSize(pictureSize, pictureSize), devicePixelRatio());
     if (m_imports)
         layout->insertWidget(0, newPicture(arrow.transformed(QTransform::fromScale(-1, 1))));
     else
@@ -161,6 +165,7 @@ void CopyPage::FillFolderPatientList(Side &side)
         }
     }
     side.list->SetSelectedRow({});
+    m_commands->setEnabled(!m_left.root.isEmpty() && !m_right.root.isEmpty());
     side.path->setText(side.root);
     side.path->setToolTip(Qt::convertFromPlainText(side.root));
 }

@@ -44,4 +44,5 @@ private:
     PatientMgrView &m_manager;
     const bool m_imports;
     Side m_left, m_right;
+    QWidget *m_commands;
 };

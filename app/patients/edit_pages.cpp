@@ -123,7 +123,7 @@ void NewPatientPage::save()
                              text(Txt::PatientID) + ')';
         if (CDlgConfirmation(this).ShowConfirmationDlg(text(Txt::CautionPatientNameNotEntered), used,
                                                        "information", true) != BoxResult::Ok)
-            return;
+            return m_editor->goToField("lastName");
         contact.info.lastName = contact.puid;
     }
     CSLDataPatient patient(contact.puid, m_shell.patientRoot());

@@ -75,7 +75,7 @@ HistoryPage::HistoryPage(AppShell &shell, PatientMgrView &manager, QWidget *pare
     const bool hasPatient = shell.document().patient() != nullptr;
     shell.showIdentityBand(hasPatient, false);
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setContentsMargins(look::margin, look::gap, look::margin, look::gap);
     layout->setSpacing(look::gap);
     if (!hasPatient) {
         auto *nobody = new CSmartText(text(Txt::NoPatientSelected));
@@ -92,16 +92,16 @@ HistoryPage::HistoryPage(AppShell &shell, PatientMgrView &manager, QWidget *pare
     auto *separator = new CSmartText("-  " + text(Txt::OR) + "  -");
     separator->ChangeFont(3);
     auto *column = new QVBoxLayout; // both panels equally wide
-    column->setSpacing(look::gap);
+    column->setSpacing(look::gap / 2);
     column->addWidget(m_period);
     column->addWidget(separator, 0, Qt::AlignHCenter);
-    column->addWidget(m_downloads);
+    column->addWidget(m_downloads, 1);
     auto *middle = new QHBoxLayout;
     middle->addStretch(1);
     middle->addLayout(column);
     middle->addStretch(1);
-    layout->addLayout(middle);
-    layout->addStretch(1);
+    layout->addLayout(middle, 100);
+    layout->addStretch(1); // what the list does not take
     setFocusProxy(m_downloads);
 
     connect(m_period, &CSelectAnalysisPeriode::periodChosen, this, &HistoryPage::OnPeriodChosen);

@@ -54,16 +54,17 @@ ListPage::ListPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
     layout->setSpacing(look::gap);
-    layout->setColumnStretch(0, 1);
-    layout->setColumnStretch(4, 1);
-    layout->setRowStretch(4, 1);
+    layout->setColumnStretch(1, 1);
+    layout->setRowStretch(2, 100);
+    layout->setRowStretch(4, 1); // what the list does not take
     layout->setRowMinimumHeight(1, m_listTitle->fontMetrics().height());
-    layout->addWidget(m_search, 0, 1, Qt::AlignLeft);
-    layout->addWidget(m_displayAll, 0, 2, Qt::AlignRight);
-    layout->addWidget(m_listTitle, 1, 1, 1, 2, Qt::AlignLeft | Qt::AlignVCenter);
-    layout->addWidget(buildList(), 2, 1, 1, 2);
-    layout->addWidget(m_letters, 2, 3, Qt::AlignTop);
-    layout->addWidget(buildLinks(), 3, 1, 1, 2, Qt::AlignLeft);
+    layout->addWidget(m_search, 0, 0, Qt::AlignLeft);
+    layout->addWidget(m_displayAll, 0, 1, Qt::AlignRight);
+    layout->addWidget(m_listTitle, 1, 0, 1, 2, Qt::AlignLeft | Qt::AlignVCenter);
+    layout->addWidget(buildList(), 2, 0, 1, 2);
+    layout->addWidget(m_letters, 2, 2);
+    layout->addWidget(buildLinks(), 3, 0, 1, 2, Qt::AlignLeft);
+    m_letters->setMaximumHeight(m_list->maximumHeight());
     setFocusProxy(m_search);
 
     connect(m_search, &CSearchPanelCtrl::searchTyped, this, &ListPage::search);
@@ -97,7 +98,7 @@ QWidget *ListPage::buildList()
 
 QWidget *ListPage::buildLinks()
 {
-    auto *links = new CNavigationCtrl;
+    auto *links = new CNavigationCtrl(Qt::Horizontal);
     links->AddNavigationLabels(0, text(Txt::ListOfDeletedPatients), int(Page::DeletedPatients));
     links->AddNavigationLabels(1, text(Txt::ImportOfPatientFiles), int(Page::ImportFiles));
     links->AddNavigationLabels(2, text(Txt::ExportOfPatientFiles), int(Page::ExportFiles));

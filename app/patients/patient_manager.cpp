@@ -284,9 +284,11 @@ void PatientMgrView::deletePatient()
     CPUIDFinder registry(m_shell.patientRoot());
     if (!patient || !registry.CanWriteListFile(true))
         return;
+    // Several patients can bear one name.
+    const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
-    if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), patient->info.lastName + " ?",
-                                     "empty", true) != BoxResult::Ok)
+    if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "empty", true) !=
+        BoxResult::Ok)
         return;
     if (!patient->MarkAsDeleted()) {
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, patient->folder()));

@@ -208,7 +208,8 @@ Filing::Result Filing::openPatient()
     }
     const QString current = m_document.patientId();
     if (!current.isEmpty() && current != m_identity.puid)
-        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent), {}, "change-patient");
+        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
+                         m_identity.GetDisplayName(), "change-patient");
     m_document.SetPatient(m_patient);
     m_questions.showPatient(m_identity, m_patient);
     return std::nullopt;

@@ -90,8 +90,10 @@ CNewTreatmentHistoryForm::CNewTreatmentHistoryForm(QWidget *parent)
     setFocusProxy(m_list);
 
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::gap, GetBarHeight() + look::gap, look::gap, look::gap);
+    layout->setContentsMargins(look::gap, GetBarHeight() + look::gap / 2, look::gap, look::gap);
     layout->addWidget(m_list, 0, Qt::AlignHCenter);
+    const QMargins margins = layout->contentsMargins();
+    setMaximumHeight(margins.top() + m_list->maximumHeight() + margins.bottom());
     connect(m_list, &CSmartList2Ctrl::rowActivated, this, &CNewTreatmentHistoryForm::downloadActivated);
     connect(m_list, &CSmartList2Ctrl::iconClicked, this, &CNewTreatmentHistoryForm::reloadRequested);
 }

@@ -34,7 +34,8 @@ namespace
 
 /// How the window was shown last, as the profile has it.
 enum ShowCommand { Maximized = 3, Normal = 5, Minimized = 6 };
-constexpr QSize usualSize{1024, 700};
+constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
+constexpr int titleBar = 40; // pixels, at most
 const QString placement = QStringLiteral("Display");
 
 class WaitCursor
@@ -125,8 +126,8 @@ void CMainFrame::showAsBefore()
     const QRect place(profile.number(placement, "XPos", -1), profile.number(placement, "YPos", -1),
                       profile.number(placement, "Width", usualSize.width()),
                       profile.number(placement, "Height", usualSize.height()));
-    const QSize room = screen()->availableSize();
-    setMinimumSize(room.boundedTo(usualSize));
+    const QSize room = screen()->availableSize() - QSize(0, titleBar);
+    setMinimumSize(room.boundedTo(smallestSize));
     resize(place.size().boundedTo(room));
     // A screen that is there no more must not take the window with it.
     if (place.x() != -1 && place.y() != -1 && QGuiApplication::screenAt(place.center()))
@@ -149,8 +150,9 @@ void CMainFrame::savePlacement() const
     profile.setNumber(placement, "ShowCmd", isMinimized() ? Minimized : isMaximized() ? Maximized : Normal);
     profile.setNumber(placement, "Width", place.width());
     profile.setNumber(placement, "Height", place.height());
-    profile.setNumber(placement, "XPos", place.x());
-    profile.setNumber(placement, "YPos", place.y());
+    const QPoint frame = geometry().topLeft() - pos(); // move() places the frame
+    profile.setNumber(placement, "XPos", place.x() - frame.x());
+    profile.setNumber(placement, "YPos", place.y() - frame.y());
 }
 
 /// Nothing is broken off in the middle: not the opening of a link, a filing or an open question.

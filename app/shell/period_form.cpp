@@ -62,13 +62,14 @@ CSelectAnalysisPeriode::CSelectAnalysisPeriode(QWidget *parent)
     : TitledPanel(text(Txt::SelectionByAnalysisPeriod), parent)
 {
     auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(look::gap, GetBarHeight() + look::gap, look::gap, look::gap);
+    layout->setContentsMargins(look::gap, GetBarHeight() + look::gap / 2, look::gap, look::gap);
     layout->setSpacing(look::gap);
     layout->addWidget(buildData(), 3);
     layout->addWidget(newArrow(*this));
     layout->addWidget(buildSelection(), 5);
     layout->addWidget(newArrow(*this));
     layout->addWidget(buildResult(), 2);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     SetPeriodList({});
 }
 
@@ -83,7 +84,8 @@ QWidget *CSelectAnalysisPeriode::buildData()
     m_lastSession = new QLabel;
     m_lastSession->setObjectName("lastSession");
     auto *layout = new QGridLayout(box);
-    layout->setVerticalSpacing(look::gap);
+    layout->setContentsMargins(look::gap, look::gap / 2, look::gap, look::gap / 2);
+    layout->setVerticalSpacing(look::gap / 2);
     layout->setColumnStretch(1, 1);
     layout->setRowStretch(3, 1);
     layout->addWidget(m_source, 0, 0, 1, 2);
@@ -116,7 +118,8 @@ QWidget *CSelectAnalysisPeriode::buildSelection()
     m_end = newDateEdit("end");
 
     auto *layout = new QGridLayout(box);
-    layout->setVerticalSpacing(look::gap);
+    layout->setContentsMargins(look::gap, look::gap / 2, look::gap, look::gap / 2);
+    layout->setVerticalSpacing(look::gap / 2);
     layout->setHorizontalSpacing(look::gap);
     layout->setRowStretch(4, 1);
     layout->addWidget(new QLabel(text(Txt::PeriodsEndDate)), 0, 0);

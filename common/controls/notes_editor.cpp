@@ -55,6 +55,7 @@ CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent
 
     auto *date = new QPushButton(icon("date-time"), {});
     date->setObjectName("insertDate");
+    date->setAutoDefault(false); // OK stays the default button
     date->setToolTip(text(Txt::InsertCurrentDate));
     date->setAccessibleName(date->toolTip());
     connect(date, &QPushButton::clicked, this, &CDlgComments::insertDate);

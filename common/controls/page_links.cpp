@@ -4,8 +4,8 @@
 #include "common/controls/look.h"
 
 #include <QAbstractButton>
+#include <QBoxLayout>
 #include <QPainter>
-#include <QVBoxLayout>
 
 #include <memory>
 
@@ -52,10 +52,17 @@ private:
 
 } // namespace
 
-CNavigationCtrl::CNavigationCtrl(QWidget *parent) : QWidget(parent), m_entries(new QVBoxLayout(this))
+CNavigationCtrl::CNavigationCtrl(Qt::Orientation direction, QWidget *parent)
+    : QWidget(parent), m_entries(new QBoxLayout(QBoxLayout::TopToBottom, this))
 {
-    m_entries->setContentsMargins(14, 10, 18, 10);
-    m_entries->setSpacing(2);
+    if (direction == Qt::Vertical) {
+        m_entries->setContentsMargins(14, 10, 18, 10);
+        m_entries->setSpacing(2);
+    } else {
+        m_entries->setDirection(QBoxLayout::LeftToRight);
+        m_entries->setContentsMargins(14, 4, 18, 4);
+        m_entries->setSpacing(2 * look::margin);
+    }
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
 }
 

@@ -2,14 +2,14 @@
 
 #include <QWidget>
 
-class QVBoxLayout;
+class QBoxLayout;
 
-/// A panel of links to pages.
+/// A panel of links to pages, below or beside each other.
 class CNavigationCtrl : public QWidget
 {
     Q_OBJECT
 public:
-    explicit CNavigationCtrl(QWidget *parent = nullptr);
+    explicit CNavigationCtrl(Qt::Orientation direction = Qt::Vertical, QWidget *parent = nullptr);
 
     /// Page -1 makes a grey entry that leads nowhere. An index in use is replaced.
     void AddNavigationLabels(int index, const QString &label, int page);
@@ -26,5 +26,5 @@ protected:
 private:
     void removeEntry(int index);
 
-    QVBoxLayout *m_entries;
+    QBoxLayout *m_entries;
 };

@@ -17,7 +17,9 @@ namespace
 
 constexpr int frame = 1;
 constexpr int padding = 6; // beside the text of a cell
-constexpr int buttonsHeight = 44;
+constexpr int buttonsHeight = 36;
+// What a line may have beside the height of its text
+constexpr int narrowestGap = 4, usualGap = 6, widestGap = 14;
 
 /// One pixel wide on all sides, at every scale.
 void drawFrame(QPainter &painter, const QRect &area, const QColor &color)
@@ -82,28 +84,25 @@ CSmartList2Ctrl::CSmartList2Ctrl(std::vector<CSmartList2ColumnAttrib> columns, i
 {
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
-    setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
-    m_lineHeight = std::max(fontMetrics().height() + 6, 15);
+    setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
     addTitles();
     addPageButtons();
+    setMaximumHeight(sizeWith(widestGap).height());
     InitPage();
 }
 
 void CSmartList2Ctrl::addTitles()
 {
-    int left = frame;
     ColumnTitle *before = nullptr;
     for (int i = 0; i < int(m_columns.size()); ++i) {
         auto *title = new ColumnTitle(m_columns[i].title, this);
         title->setObjectName("title" + QString::number(i));
-        title->setGeometry(left, frame, m_columns[i].width, m_lineHeight + 4);
         title->setFocusPolicy(before ? Qt::NoFocus : Qt::TabFocus);
         title->before = before;
         if (before)
             before->after = title;
         connect(title, &QAbstractButton::clicked, this, [this, i] { SortColumn(i); });
         m_titles.push_back(title);
-        left += m_columns[i].width;
         before = title;
     }
 }
@@ -127,20 +126,60 @@ void CSmartList2Ctrl::addPageButtons()
     m_pageText->setTextFormat(Qt::PlainText);
     m_pageText->setAlignment(Qt::AlignCenter);
     m_pageText->setMinimumWidth(
-        fontMetrics().horizontalAdvance(formatText(Txt::DisplayingOf, m_name, 88888, 88888, 88888)));
+        fontMetrics().horizontalAdvance(formatText(Txt::DisplayingOf, m_name, 8888, 8888, 8888)));
     m_buttons->addWidget(m_pageText);
     addButton("next-page", "nextPage", [this] { return m_rows.page() + 1; });
     addButton("last-page", "lastPage", [this] { return m_rows.lastPage(); });
-    m_buttons->addSpacing(look::margin);
     m_buttons->addStretch();
 
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, lineRect(m_rows.linesPerPage()).top(), 0, frame);
+    layout->setContentsMargins(0, 0, 0, frame);
+    layout->addStretch(1);
     layout->addLayout(m_buttons);
-    const int width = std::accumulate(m_columns.begin(), m_columns.end(), 2 * frame,
-                                      [](int sum, const auto &column) { return sum + column.width; });
-    layout->addStrut(width);
     m_buttons->addStrut(buttonsHeight);
+}
+
+QSize CSmartList2Ctrl::sizeHint() const
+{
+    return sizeWith(usualGap);
+}
+
+QSize CSmartList2Ctrl::minimumSizeHint() const
+{
+    return sizeWith(narrowestGap);
+}
+
+QSize CSmartList2Ctrl::sizeWith(int gap) const
+{
+    const int lines = m_rows.linesPerPage() * (fontMetrics().height() + gap);
+    return {std::max(columnsWidth() + 2 * frame, layout()->totalMinimumSize().width()),
+            titlesBottom() + lines + buttonsHeight + frame};
+}
+
+int CSmartList2Ctrl::titlesBottom() const
+{
+    return frame + fontMetrics().height() + 8;
+}
+
+int CSmartList2Ctrl::columnsWidth() const
+{
+    return std::accumulate(m_columns.begin(), m_columns.end(), 0,
+                           [](int sum, const auto &column) { return sum + column.width; });
+}
+
+/// The columns share what the list has in excess of their widths.
+int CSmartList2Ctrl::columnLeft(int column) const
+{
+    const int before = std::accumulate(m_columns.begin(), m_columns.begin() + column, 0,
+                                       [](int sum, const auto &other) { return sum + other.width; });
+    return frame + before * (width() - 2 * frame) / std::max(columnsWidth(), 1);
+}
+
+void CSmartList2Ctrl::resizeEvent(QResizeEvent *)
+{
+    for (int i = 0; i < int(m_titles.size()); ++i)
+        m_titles[i]->setGeometry(columnLeft(i), frame, columnLeft(i + 1) - columnLeft(i),
+                                 titlesBottom() - frame);
 }
 
 void CSmartList2Ctrl::AddRow(CSmartList2Row row)
@@ -265,10 +304,9 @@ void CSmartList2Ctrl::updateIcons()
 
 QRect CSmartList2Ctrl::lineRect(int line) const
 {
-    const int top = frame + m_lineHeight + 4; // below the titles
-    const int width = std::accumulate(m_columns.begin(), m_columns.end(), 0,
-                                      [](int sum, const auto &column) { return sum + column.width; });
-    return {frame, top + line * m_lineHeight, width, m_lineHeight};
+    const int room = height() - titlesBottom() - buttonsHeight - frame;
+    const auto top = [&](int number) { return titlesBottom() + number * room / m_rows.linesPerPage(); };
+    return {frame, top(line), width() - 2 * frame, top(line + 1) - top(line)};
 }
 
 int CSmartList2Ctrl::lineAt(const QPoint &point) const
@@ -356,7 +394,7 @@ bool CSmartList2Ctrl::event(QEvent *event)
         return QWidget::event(event);
     const auto *help = static_cast<QHelpEvent *>(event);
     const CSmartList2Row *row = m_rows.rowOnLine(lineAt(help->pos()));
-    const bool inFirstCell = !m_columns.empty() && help->pos().x() < frame + m_columns.front().width;
+    const bool inFirstCell = !m_columns.empty() && help->pos().x() < columnLeft(1);
     QToolTip::showText(help->globalPos(),
                        row && inFirstCell ? Qt::convertFromPlainText(row->toolTip) : QString(), this);
     return true;
@@ -384,10 +422,8 @@ void CSmartList2Ctrl::paintLine(QPainter &painter, int line) const
                            : line == m_hoveredLine ? look::hover
                            : line % 2 == 0         ? look::alternateRow
                                                    : look::panel);
-    int left = area.left();
     for (int i = 0; i < int(m_columns.size()); ++i) {
-        const QRect cellArea(left, area.top(), m_columns[i].width, area.height());
-        left += m_columns[i].width;
+        const QRect cellArea(columnLeft(i), area.top(), columnLeft(i + 1) - columnLeft(i), area.height());
         if (cellArea.right() < area.right()) {
             painter.setPen(look::softBorder);
             painter.drawLine(cellArea.topRight(), cellArea.bottomRight());

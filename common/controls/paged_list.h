@@ -11,7 +11,7 @@ class QHBoxLayout;
 class QLabel;
 
 /// A table that shows a fixed number of lines a page, with page buttons and extra pictures below it.
-/// One row is selected by its id. The list is as large as its lines and columns need.
+/// One row is selected by its id. Lines and columns share the room that the list gets.
 class CSmartList2Ctrl : public QWidget
 {
     Q_OBJECT
@@ -46,6 +46,8 @@ public:
     void AddExtraIcon(const QString &picture, bool needsSelection, Txt toolTip = Txt{});
 
     QSize GetControlSize() const { return sizeHint(); }
+    QSize sizeHint() const override;
+    QSize minimumSizeHint() const override;
     /// Where a line of the page stands.
     QRect lineRect(int line) const;
 
@@ -60,6 +62,7 @@ signals:
 
 protected:
     bool event(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -70,6 +73,10 @@ protected:
 private:
     void addTitles();
     void addPageButtons();
+    QSize sizeWith(int gapBetweenLines) const;
+    int titlesBottom() const;
+    int columnsWidth() const;
+    int columnLeft(int column) const;
     void markSortedTitle(int column);
     void showPage(int page);
     void moveSelection(bool (PagedRows::*move)());
@@ -87,7 +94,6 @@ private:
     bool m_allSelected = false;
     int m_hoveredLine = -1;
 
-    int m_lineHeight;
     std::vector<QAbstractButton *> m_titles;
     QHBoxLayout *m_buttons;
     QLabel *m_pageText;

@@ -28,6 +28,11 @@ QString InterfaceLanguage::letters(quint16 language)
     }
 }
 
+bool InterfaceLanguage::isAvailable(quint16 language)
+{
+    return letters(language) == letters(English) || hasTextLanguage(letters(language));
+}
+
 quint16 InterfaceLanguage::use(quint16 language)
 {
     if (setTextLanguage(letters(language)))

@@ -12,6 +12,8 @@ inline constexpr quint16 English = 2057;
 
 /// The three letters that name a language's files; English for a number that is none of them.
 QString letters(quint16 language);
+/// Whether there are texts in it.
+bool isAvailable(quint16 language);
 /// All texts of the program follow. Answers the language now in use: English when the other has no texts.
 quint16 use(quint16 language);
 

@@ -3,6 +3,7 @@
 #include "common/foundation/app_folders.h"
 #include "common/foundation/stored_file.h"
 
+#include <QFileInfo>
 #include <QHash>
 #include <QMutex>
 
@@ -79,13 +80,22 @@ QString text(Txt id)
                                                                   : QString();
 }
 
+static QString overlayFile(const QString &threeLetters)
+{
+    return AppFolders::besideProgram("Glossa" + threeLetters + ".tsv");
+}
+
+bool hasTextLanguage(const QString &threeLetters)
+{
+    return QFileInfo::exists(overlayFile(threeLetters));
+}
+
 bool setTextLanguage(const QString &threeLetters)
 {
     std::shared_ptr<const Overlay> texts;
     if (!threeLetters.isEmpty()) {
         try {
-            texts = std::make_shared<Overlay>(
-                readOverlay(readWholeFile(AppFolders::besideProgram("Glossa" + threeLetters + ".tsv"))));
+            texts = std::make_shared<Overlay>(readOverlay(readWholeFile(overlayFile(threeLetters))));
         } catch (const FileError &) {
             return false;
         }

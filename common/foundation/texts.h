@@ -14,6 +14,7 @@ QString text(Txt id);
 /// Lays another language over the English texts: the file "Glossa<three letters>.tsv" beside the program.
 /// False, with English left alone, when there is no such file; an empty name means English.
 bool setTextLanguage(const QString &threeLetters);
+bool hasTextLanguage(const QString &threeLetters);
 
 /// One argument of formatText, with the type it was given.
 class TextArgument

@@ -2,6 +2,7 @@
 
 #include "common/controls/column_list.h"
 #include "common/controls/look.h"
+#include "common/controls/message_boxes.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
 
@@ -62,6 +63,7 @@ CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, 
     layout->addWidget(box, 1);
     layout->addWidget(buildButtons());
     resize(1040, 460);
+    m_list->setFocus();
 }
 
 CDlgOxyFileSelect::~CDlgOxyFileSelect() = default;
@@ -98,8 +100,8 @@ QWidget *CDlgOxyFileSelect::buildButtons()
         layout->addWidget(button);
         return button;
     };
-    connect(add(Txt::ComplianceSessions, "complianceOnly"), &QPushButton::clicked, this,
-            [this] { import(Choice::ComplianceOnly); });
+    m_withoutCurves = add(Txt::ComplianceSessions, "complianceOnly");
+    connect(m_withoutCurves, &QPushButton::clicked, this, [this] { import(Choice::ComplianceOnly); });
     m_withCurves = add(Txt::ComplianceAndHDCurves, "withCurves");
     connect(m_withCurves, &QPushButton::clicked, this, [this] { import(Choice::ComplianceAndCurves); });
     connect(add(Txt::Cancel, "cancel"), &QPushButton::clicked, this, &QDialog::reject);
@@ -112,10 +114,10 @@ void CDlgOxyFileSelect::showEvent(QShowEvent *event)
     if (std::exchange(m_wasShown, true))
         return;
     QTimer::singleShot(0, this, [this] {
-        if (!m_folder.isEmpty() && QDir(m_folder).exists())
-            Update_Data();
-        else
+        if (m_folder.isEmpty() || !QDir(m_folder).exists())
             changeFolder();
+        else if (!Update_Data())
+            Notifier::current().tell(text(Txt::TheMemoryCardContainsNoData));
     });
 }
 
@@ -125,11 +127,9 @@ bool CDlgOxyFileSelect::Update_Data()
     m_folderField->setText(m_folder);
     m_engine->Clear();
     m_engine->SetParameter(m_folder, CGridSourceEngine::Parameter::Folder);
-    const bool isEmpty = !scan();
+    const bool found = scan();
     DisplayData();
-    if (isEmpty)
-        Notifier::current().tell(text(Txt::TheMemoryCardContainsNoData));
-    return !isEmpty;
+    return found;
 }
 
 /// True also when the user did not want to wait.
@@ -163,6 +163,14 @@ void CDlgOxyFileSelect::DisplayData()
         item->setTextAlignment(CGridSourceEngine::RecordingCount, Qt::AlignCenter);
     }
     m_list->AdjustColonneWidth(15);
+    updateButtons();
+}
+
+void CDlgOxyFileSelect::updateButtons()
+{
+    const QTreeWidgetItem *ticked = m_list->topLevelItem(m_tickedRow);
+    m_withoutCurves->setEnabled(ticked);
+    m_withCurves->setEnabled(ticked && ticked->text(CGridSourceEngine::RecordingCount) != "0");
 }
 
 /// Until the user has found recordings or gives up.
@@ -179,6 +187,8 @@ void CDlgOxyFileSelect::changeFolder()
         appProfile().setText(section, folderKey, m_folder);
         if (Update_Data())
             return;
+        CDlgConfirmation(this).ShowConfirmationDlg(formatText(Txt::NoDataFolderWithin, m_folder), QString(),
+                                                   "error", false);
     }
 }
 
@@ -190,10 +200,9 @@ void CDlgOxyFileSelect::tick(QTreeWidgetItem *item)
     if (QTreeWidgetItem *before = m_list->topLevelItem(m_tickedRow))
         before->setCheckState(0, Qt::Unchecked);
     const int row = m_list->indexOfTopLevelItem(item);
-    if (std::exchange(m_tickedRow, row == m_tickedRow ? -1 : row) == row)
-        return;
-    item->setCheckState(0, Qt::Checked);
-    m_withCurves->setEnabled(item->text(CGridSourceEngine::RecordingCount) != "0");
+    if (std::exchange(m_tickedRow, row == m_tickedRow ? -1 : row) != row)
+        item->setCheckState(0, Qt::Checked);
+    updateButtons();
 }
 
 void CDlgOxyFileSelect::import(Choice choice)

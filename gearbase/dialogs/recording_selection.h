@@ -67,6 +67,7 @@ private:
     void changeFolder();
     void tick(QTreeWidgetItem *item);
     void import(Choice choice);
+    void updateButtons();
 
     std::unique_ptr<CGridSourceEngine> m_engine;
     QString m_folder, m_path;
@@ -76,5 +77,5 @@ private:
 
     QLineEdit *m_folderField;
     CMyCListCtrl *m_list;
-    QPushButton *m_withCurves = nullptr;
+    QPushButton *m_withoutCurves, *m_withCurves;
 };

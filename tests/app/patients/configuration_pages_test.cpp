@@ -77,8 +77,9 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     profile.setNumber("UI", "Lang", 1034);
     click("language");
     EXPECT_EQ(find<CTitleCtrl>("title").title(), "Language : Spanish");
-    click("language1036");
-    EXPECT_EQ(shell.languageId, 1036);
+    EXPECT_FALSE(find<QWidget>("language1036").isEnabled()) << "no texts";
+    click("language2057");
+    EXPECT_EQ(shell.languageId, 2057);
     EXPECT_EQ(shell.pages().current, Page::Language);
     EXPECT_EQ(shell.asked, QStringList({"connectionTypeChanged", "connectionTypeChanged", "setLanguage"}));
 }

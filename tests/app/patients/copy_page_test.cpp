@@ -35,6 +35,7 @@ TEST_F(CopyPages, ExportWhatIsSelectedToTheFolderThatTheUserChooses)
     view.showPage(Page::ExportFiles);
     EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2");
     EXPECT_EQ(listed("rightPatients"), "");
+    EXPECT_FALSE(find("copyAll").isEnabled()) << "no folder to copy to";
     CPUIDFinder(other).RebuildFromFolders();
     onNextBox([this](QDialog &box) {
         box.findChild<QLineEdit *>("fileNameEdit")->setText(other + "/PAT00000001_KV");

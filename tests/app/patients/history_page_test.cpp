@@ -5,6 +5,8 @@
 #include <QComboBox>
 #include <QDateEdit>
 #include <QLabel>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace
 {
@@ -89,4 +91,16 @@ TEST_F(History, HasNothingToShowWithoutAPatient)
     view.showPage(Page::History);
     EXPECT_TRUE(find("noPatient").isVisible());
     EXPECT_FALSE(shell.bandShown);
+}
+
+TEST_F(History, ThePagesOfEverydayFitTheSmallestWindow)
+{
+    view.resize(1024 - 85, 700 - 32); // beside the task bar, below the identity band
+    for (const Page page : {Page::PatientList, Page::History}) {
+        view.showPage(page);
+        QTest::qWait(10);
+        const auto &area = *view.findChild<QScrollArea *>();
+        EXPECT_EQ(area.verticalScrollBar()->maximum(), 0) << int(page);
+        EXPECT_EQ(area.horizontalScrollBar()->maximum(), 0) << int(page);
+    }
 }

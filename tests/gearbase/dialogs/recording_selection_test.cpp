@@ -66,6 +66,7 @@ protected:
         QTest::mouseClick(list().viewport(), Qt::LeftButton, {}, place);
     }
     void click(const char *button) { dialog->findChild<QAbstractButton *>(button)->click(); }
+    bool offersSessions() { return dialog->findChild<QWidget *>("complianceOnly")->isEnabled(); }
     bool offersCurves() { return dialog->findChild<QWidget *>("withCurves")->isEnabled(); }
 
     const TestHome home;
@@ -92,11 +93,15 @@ TEST_F(RecordingSelection, AnswersTheTickedRecordingAndWhatToImport)
     appProfile().setText("Dovozeraro", "DisplayPath", " true ");
     open("full");
     EXPECT_EQ(list().columnCount(), 8);
+    EXPECT_FALSE(offersSessions()) << "nothing is ticked";
     clickRow(1);
+    EXPECT_TRUE(offersSessions());
+    clickRow(1);
+    EXPECT_FALSE(offersSessions());
     clickRow(1);
     click("complianceOnly");
     EXPECT_EQ(dialog->choice(), CDlgOxyFileSelect::Choice::ComplianceOnly);
-    EXPECT_EQ(dialog->GetPathName(), "");
+    EXPECT_EQ(dialog->GetPathName(), "1.7");
 
     open("full");
     clickRow(0);
@@ -114,7 +119,10 @@ TEST_F(RecordingSelection, AsksForAFolderUntilItHoldsRecordings)
     };
     onNextBox([&](QDialog &box) {
         choose(home.file("bare"))(box);
-        onNextBox(choose(home.file("full")));
+        onNextBox([&](QDialog &message) {
+            message.accept();
+            onNextBox(choose(home.file("full")));
+        });
     });
     open("gone");
     EXPECT_EQ(list().topLevelItemCount(), 2);
@@ -124,6 +132,5 @@ TEST_F(RecordingSelection, AsksForAFolderUntilItHoldsRecordings)
     clickRow(1);
     onNextBox(choose(home.file("full")));
     click("changeFolder");
-    click("complianceOnly");
-    EXPECT_EQ(dialog->GetPathName(), "");
+    EXPECT_FALSE(offersSessions());
 }
