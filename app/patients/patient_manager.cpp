@@ -287,6 +287,7 @@ void PatientMgrView::deletePatient()
     // Several patients can bear one name.
     const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
+    question.preferCancel();
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "empty", true) !=
         BoxResult::Ok)
         return;

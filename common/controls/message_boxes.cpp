@@ -274,8 +274,8 @@ QWidget *CDlgConfirmation::buildButtons()
     }
     if (m_showCancel) {
         QPushButton *cancel = add(m_cancel, "cancel", BoxResult::Cancel);
-        if (hasChoices())
-            preferred = cancel; // Return chooses neither
+        if (hasChoices() || m_prefersCancel)
+            preferred = cancel; // with two choices Return chooses neither
     }
     preferred->setDefault(true);
     return row;

@@ -56,6 +56,8 @@ public:
     void SetTextStr(const QString &first, const QString &second);
     void SetBitmapID(const QString &picture) { m_picture = picture; }
     void SetCancelState(bool shown) { m_showCancel = shown; }
+    /// Return cancels: for questions whose OK takes something away.
+    void preferCancel() { m_prefersCancel = true; }
     void SetButtonTextID(Txt ok, Txt cancel);
     /// Two choices in place of OK; they answer Yes and No.
     void SetButton_YESNO_ID(Txt yes, Txt no);
@@ -78,7 +80,7 @@ private:
     QString m_first, m_second, m_picture;
     std::vector<QString> m_lines;
     Txt m_ok = Txt::OK, m_cancel = Txt::Cancel, m_yes{}, m_no{};
-    bool m_showCancel = true, m_centred = false, m_plainGround = false;
+    bool m_showCancel = true, m_prefersCancel = false, m_centred = false, m_plainGround = false;
 };
 
 /// The messages and errors that a long operation has collected, in one scrolling text.
