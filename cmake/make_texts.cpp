@@ -1,9 +1,11 @@
 // Turns the table of texts into the ids and the English texts that the program is built with.
 // make_texts <en.tsv> <text_ids.h> <text_table.inc>
+#include <filesystem>
 #include <fstream>
 #include <iostream>
 #include <map>
 #include <set>
+#include <sstream>
 #include <string>
 
 namespace
@@ -14,7 +16,7 @@ struct Row {
 };
 
 /// In the table "\n", "\r" and "\t" stand for the control characters, as they do in C++.
-std::string quoted(const std::string &text)
+std::string asLiteral(const std::string &text)
 {
     std::string out = "\"";
     for (std::size_t i = 0; i < text.size(); ++i) {
@@ -25,6 +27,22 @@ std::string quoted(const std::string &text)
         out += text[i];
     }
     return out + '"';
+}
+
+/// New ids change nothing in code that is compiled already. So the header keeps its date, and nothing is
+/// rebuilt, unless one of its lines has gone or changed.
+bool writeIds(const std::string &path, const std::string &contents)
+{
+    std::ifstream old(path);
+    bool onlyAdds = old.is_open();
+    for (std::string line; onlyAdds && std::getline(old, line);)
+        onlyAdds = contents.find(line + '\n') != std::string::npos;
+    const auto date = onlyAdds ? std::filesystem::last_write_time(path) : std::filesystem::file_time_type{};
+    if (!(std::ofstream(path) << contents).flush())
+        return false;
+    if (onlyAdds)
+        std::filesystem::last_write_time(path, date);
+    return true;
 }
 
 } // namespace
@@ -52,13 +70,14 @@ int main(int argc, char **argv)
             return 1;
         }
     }
-    std::ofstream ids(argv[2]), texts(argv[3]);
+    std::ostringstream ids;
+    std::ofstream texts(argv[3]);
     ids << "#pragma once\n\n#include <cstdint>\n\n/// The program's texts, by the numbers of their table.\n"
         << "enum class Txt : std::uint16_t {\n";
     for (const auto &[id, row] : rows) {
         ids << "    " << row.name << " = " << id << ",\n";
-        texts << "{" << id << ", " << quoted(row.text) << "},\n";
+        texts << "{" << id << ", " << asLiteral(row.text) << "},\n";
     }
     ids << "};\n";
-    return ids && texts ? 0 : 1;
+    return writeIds(argv[2], ids.str()) && texts.flush() ? 0 : 1;
 }
