@@ -32,9 +32,7 @@ CDevConList::CDevConList(CBTFindThread &finder, QWidget *parent)
     lastRow->addWidget(m_search);
     lastRow->addStretch();
     lastRow->addWidget(addButtons());
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(title);
     layout->addWidget(m_list, 1);
     layout->addWidget(statusPanel());

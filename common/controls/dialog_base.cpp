@@ -48,7 +48,7 @@ CQDVDialog::CQDVDialog(QWidget *parent) : QDialog(parent)
 
 void CQDVDialog::accept()
 {
-    if (takeBack())
+    if ((!m_okButton || m_okButton->isEnabledTo(this)) && takeBack())
         QDialog::accept();
 }
 
@@ -63,9 +63,9 @@ QDialogButtonBox *CQDVDialog::addButtons(Txt ok, Txt cancel)
 {
     auto *box = new QDialogButtonBox(this);
     if (ok != Txt{}) {
-        QPushButton *button = box->addButton(text(ok), QDialogButtonBox::AcceptRole);
-        button->setObjectName("ok");
-        button->setDefault(true);
+        m_okButton = box->addButton(text(ok), QDialogButtonBox::AcceptRole);
+        m_okButton->setObjectName("ok");
+        m_okButton->setDefault(true);
     }
     if (cancel != Txt{})
         box->addButton(text(cancel), QDialogButtonBox::RejectRole)->setObjectName("cancel");
@@ -105,9 +105,7 @@ CQDVPropSheet::CQDVPropSheet(const QString &caption, QWidget *parent, int firstP
     : CQDVDialog(parent), m_pages(new QTabWidget), m_firstPage(firstPage)
 {
     setWindowTitle(caption);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(m_pages, 1);
     layout->addWidget(addButtons());
     m_pages->setObjectName("pages");
@@ -130,6 +128,14 @@ bool CQDVPropSheet::takeBack()
         }
     }
     return true;
+}
+
+QVBoxLayout *columnWithMargins(QWidget *dialogOrPage)
+{
+    auto *layout = new QVBoxLayout(dialogOrPage);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setSpacing(look::margin);
+    return layout;
 }
 
 QString plainCaption(QString name)

@@ -28,8 +28,7 @@ CDlgMask::CDlgMask(QWidget *parent)
     auto *search = new QHBoxLayout;
     search->addWidget(label);
     search->addWidget(m_filter);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    auto *layout = columnWithMargins(this);
     layout->setSpacing(look::gap);
     layout->addWidget(title);
     layout->addLayout(search);

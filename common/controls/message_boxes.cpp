@@ -284,9 +284,7 @@ QWidget *CDlgConfirmation::buildButtons()
 CMultiMsgListDlg::CMultiMsgListDlg(const QString &label, QWidget *parent)
     : CQDVDialog(parent), m_label(new QLabel), m_messages(new QPlainTextEdit)
 {
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     m_label->setObjectName("label");
     m_label->setFont(look::font(look::headingText, true));
     layout->addWidget(m_label);

@@ -1,7 +1,6 @@
 #include "common/controls/notes_editor.h"
 
 #include "common/controls/icons.h"
-#include "common/controls/look.h"
 #include "common/foundation/clock.h"
 #include "common/foundation/device_values.h"
 #include "common/foundation/patient_info.h"
@@ -68,9 +67,7 @@ CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent
     lastRow->addWidget(date);
     lastRow->addStretch();
     lastRow->addWidget(addButtons());
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(m_pages, 1);
     layout->addLayout(lastRow);
     m_pages->setUsesScrollButtons(false);

@@ -23,9 +23,7 @@ CPractitionerListDlg::CPractitionerListDlg(const QString &folder, QWidget *paren
     connect(m_list, &CSmartList2Ctrl::iconClicked, this, &CPractitionerListDlg::deleteSelected);
     connect(m_list, &CSmartList2Ctrl::rowActivated, this, &CPractitionerListDlg::accept);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(title);
     layout->addWidget(m_list);
     layout->addWidget(addButtons());

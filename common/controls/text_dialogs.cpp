@@ -16,8 +16,7 @@ void arrange(QDialog &dialog, const QString &caption, QLineEdit &field, QDialogB
     auto *label = new QLabel(caption);
     label->setTextFormat(Qt::PlainText);
     label->setBuddy(&field);
-    auto *layout = new QVBoxLayout(&dialog);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    auto *layout = columnWithMargins(&dialog);
     layout->setSpacing(look::gap);
     layout->addWidget(label);
     layout->addWidget(&field);

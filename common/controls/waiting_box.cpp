@@ -1,6 +1,5 @@
 #include "common/controls/waiting_box.h"
 
-#include "common/controls/look.h"
 #include "common/foundation/clock.h"
 
 #include <QCoreApplication>
@@ -32,9 +31,7 @@ CWaitingDlg::CWaitingDlg(QWidget *parent)
     m_cancel = buttons->findChild<QPushButton *>("cancel");
     m_cancel->setDefault(true);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(m_message);
     layout->addWidget(m_progress);
     layout->addWidget(buttons);

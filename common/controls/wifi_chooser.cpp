@@ -1,7 +1,6 @@
 #include "common/controls/wifi_chooser.h"
 
 #include "common/controls/column_list.h"
-#include "common/controls/look.h"
 
 #include <QDialogButtonBox>
 #include <QPushButton>
@@ -19,9 +18,7 @@ DlgWLANDiscover::DlgWLANDiscover(const std::vector<WifiNetwork> &networks, QWidg
     m_list->AdjustColonneWidth(20);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &DlgWLANDiscover::accept);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(m_list, 1);
     QDialogButtonBox *buttons = addButtons(Txt{}, Txt::Next);
     buttons->findChild<QPushButton *>("cancel")->setDefault(true);

@@ -10,14 +10,6 @@
 namespace
 {
 
-QVBoxLayout *pageLayout(QWidget *page)
-{
-    auto *layout = new QVBoxLayout(page);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
-    return layout;
-}
-
 /// Two choices in a group of their own.
 struct Choice {
     QRadioButton *keep, *ask;
@@ -43,7 +35,7 @@ public:
         : CQDVPropPage(text(Txt::Compliance)), m_values(values),
           m_print(new QCheckBox(text(Txt::ProposeToPrintValuesInDeviceSettings)))
     {
-        auto *layout = pageLayout(this);
+        auto *layout = columnWithMargins(this);
         auto *box = new QGroupBox(text(Txt::SettingsScreen));
         m_print->setObjectName("proposePrinting");
         (new QVBoxLayout(box))->addWidget(m_print);
@@ -81,7 +73,7 @@ public:
     explicit CSetGeneralValuesOxyPge(GeneralValues &values)
         : CQDVPropPage(text(Txt::SDCard_2863)), m_values(values)
     {
-        auto *layout = pageLayout(this);
+        auto *layout = columnWithMargins(this);
         m_choice.emplace(*layout, Txt::SDCard_2863, "Card", Txt::NeverEraseSDCardData,
                          Txt::AskBeforeEraseSDCardData);
         layout->addStretch(1);

@@ -33,9 +33,7 @@ CDlgRSLinkSetup::CDlgRSLinkSetup(QWidget *parent)
     grid->addWidget(m_usbSpeed, 0, 2);
     grid->addWidget(m_bluetooth, 1, 0);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(400);

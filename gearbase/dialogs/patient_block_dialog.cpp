@@ -1,6 +1,5 @@
 #include "gearbase/dialogs/patient_block_dialog.h"
 
-#include "common/controls/look.h"
 #include "common/controls/text_fields.h"
 
 #include <QFormLayout>
@@ -36,9 +35,7 @@ PatientInformationsDlg::PatientInformationsDlg(const Names &names, QWidget *pare
     m_generalPractitioner =
         addField(*form, "generalPractitioner", Txt::GeneralPractitioner, names.generalPractitioner, 30);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
 }

@@ -30,9 +30,7 @@ void arrange(CQDVDialog &dialog, QLayout *controls, const QString &picture, QWid
     content->addLayout(controls, 1);
     content->addWidget(image, 0, Qt::AlignVCenter);
 
-    auto *layout = new QVBoxLayout(&dialog);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(&dialog);
     layout->addLayout(content, 1);
     layout->addWidget(buttons);
 }
@@ -62,7 +60,6 @@ CMgrComplianceDlg::CMgrComplianceDlg(QWidget *parent)
     controls->addWidget(m_list);
     controls->addStretch(1);
     QDialogButtonBox *buttons = addButtons();
-    m_ok = buttons->findChild<QPushButton *>("ok");
     arrange(*this, controls, "change-patient", buttons);
 
     connect(m_new, &QRadioButton::clicked, this, [this] { choose(Mode::NewPatient); });
@@ -108,7 +105,7 @@ void CMgrComplianceDlg::choose(Mode mode)
 
 void CMgrComplianceDlg::updateOk()
 {
-    m_ok->setEnabled(m_mode == Mode::NewPatient || m_list->currentIndex() >= 0);
+    okButton()->setEnabled(m_mode == Mode::NewPatient || m_list->currentIndex() >= 0);
 }
 
 /// Lists the patients whose names begin with what was typed, and behind them the one chosen last.

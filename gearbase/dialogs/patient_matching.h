@@ -44,7 +44,6 @@ private:
     QString m_puid;
     QRadioButton *m_new, *m_existing;
     QComboBox *m_list;
-    QPushButton *m_ok;
     std::vector<std::size_t> m_shown;        ///< the patient behind each entry of the list
     std::optional<std::size_t> m_lastChosen; ///< stays in the list while the user types another name
 };

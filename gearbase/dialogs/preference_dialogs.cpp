@@ -19,14 +19,6 @@
 namespace
 {
 
-QVBoxLayout *dialogLayout(QDialog *dialog)
-{
-    auto *layout = new QVBoxLayout(dialog);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
-    return layout;
-}
-
 /// One choice below the other; `id` is what the group answers for it.
 void addChoice(QButtonGroup *group, QVBoxLayout *layout, Txt caption, const QString &name, int id)
 {
@@ -58,7 +50,7 @@ CSetSizeAndWeightUnitsDlg::CSetSizeAndWeightUnitsDlg(bool standard, QWidget *par
     addChoice(m_units, choices, Txt::CmKg, "standard", true);
     addChoice(m_units, choices, Txt::InLb, "imperial", false);
     m_units->button(standard)->setChecked(true);
-    auto *layout = dialogLayout(this);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(360);
@@ -94,7 +86,7 @@ CSetReferenceDlg::CSetReferenceDlg(const QString &reference, QWidget *parent)
     content->addLayout(row);
     content->addWidget(newNote(Txt::AllTheDataWillBeErasedAnd));
     content->addWidget(newNote(Txt::IfYouProgramOtherSettingsOnThe));
-    auto *layout = dialogLayout(this);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(520);
@@ -125,7 +117,7 @@ CSetTimeShiftDlg::CSetTimeShiftDlg(std::int8_t shift, QWidget *parent)
     auto *row = new QHBoxLayout(box);
     row->addWidget(m_sign);
     row->addWidget(m_amount, 1);
-    auto *layout = dialogLayout(this);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(280);
@@ -152,13 +144,12 @@ CTargetDlg::CTargetDlg(DeviceType preset, QWidget *parent)
         m_types->button(id)->setChecked(type == preset);
         m_types->button(id)->installEventFilter(this);
     }
-    auto *layout = dialogLayout(this);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(320);
-    auto *ok = findChild<QPushButton *>("ok");
-    ok->setEnabled(m_types->checkedButton());
-    connect(m_types, &QButtonGroup::buttonClicked, ok, [ok] { ok->setEnabled(true); });
+    okButton()->setEnabled(m_types->checkedButton());
+    connect(m_types, &QButtonGroup::buttonClicked, this, [this] { okButton()->setEnabled(true); });
 }
 
 DeviceType CTargetDlg::GetDeviceType() const

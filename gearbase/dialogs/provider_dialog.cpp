@@ -58,9 +58,7 @@ CSetProviderDataDlg::CSetProviderDataDlg(const CIniMgr::Provider &provider, cons
     groups->setSpacing(look::margin);
     groups->addWidget(buildDescription(), 1);
     groups->addWidget(buildLogo());
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(note);
     layout->addLayout(groups, 1);
     layout->addWidget(addButtons());

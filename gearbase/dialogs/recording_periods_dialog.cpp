@@ -23,9 +23,7 @@ CDlgAnalysisPeriodForOxy::CDlgAnalysisPeriodForOxy(QWidget *parent)
     content->setSpacing(look::gap);
     content->addWidget(m_warning);
     content->addWidget(m_list, 1);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(addButtons());
     resize(640, 480);

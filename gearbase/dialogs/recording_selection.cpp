@@ -57,9 +57,7 @@ CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, 
     content->setSpacing(look::gap);
     content->addWidget(buildFolder());
     content->addWidget(m_list, 1);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
+    auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(buildButtons());
     resize(1040, 460);
