@@ -10,6 +10,7 @@
 #include <QSizeF>
 #include <QString>
 
+#include <span>
 #include <vector>
 
 enum class Medium { Screen, Paper };
@@ -17,6 +18,13 @@ enum class Fill { None, Solid, HatchedUp, HatchedDown };
 enum class Blend { Normal, Multiply };
 /// A text that is too long: ellipsis; leave out lines, never the first; draw them all the same.
 enum class Fit { OneLine, Wrap, Overflow };
+
+inline constexpr double pointsPerPixel = 0.75;
+
+/// What a dense curve covers in one column.
+struct EnvelopeColumn {
+    double x, top, bottom;
+};
 
 /// What charts and reports draw on, so that one piece of code serves the screen and the PDF page.
 /// Points (1/72 inch), y down, origin at the top left of the page or widget.
@@ -40,6 +48,9 @@ public:
 
     virtual void lines(const std::vector<QLineF> &lines) = 0;
     virtual void polyline(const std::vector<QPointF> &points) = 0;
+    /// A curve with several samples in each column: one unbroken run of columns of that width, in the pen's
+    /// colour.
+    virtual void envelope(std::span<const EnvelopeColumn> columns, double width);
     virtual void polygon(const std::vector<QPointF> &points) = 0;
     virtual void rectangle(const CDoubleRect &area, double radius = 0) = 0;
     virtual void ellipse(const CDoubleRect &area) = 0;

@@ -132,6 +132,33 @@ void PainterCanvas::polyline(const std::vector<QPointF> &points)
     m_painter.drawPolyline(moved);
 }
 
+void PainterCanvas::envelope(std::span<const EnvelopeColumn> columns, double width)
+{
+    // Upright bars on whole device pixels take a tenth of the time of a line through the same points.
+    const QPen pen = m_painter.pen();
+    if (columns.empty() || pen.style() == Qt::NoPen)
+        return;
+    const QColor ink = pen.color();
+    const double thickness = pen.widthF();
+    m_painter.setRenderHint(QPainter::Antialiasing, false);
+    QRectF bar;
+    const EnvelopeColumn *before = &columns.front();
+    for (const EnvelopeColumn &column : columns) {
+        const QPointF from = pixel({column.x, std::min(column.top, before->bottom)});
+        const QPointF to = pixel({column.x + width, std::max(column.bottom, before->top)});
+        const QRectF next(from, QPointF(std::max(to.x(), from.x() + 1 / m_ratio), to.y() + thickness));
+        if (next.top() == bar.top() && next.height() == bar.height()) {
+            bar.setRight(next.right());
+        } else {
+            m_painter.fillRect(bar, ink);
+            bar = next;
+        }
+        before = &column;
+    }
+    m_painter.fillRect(bar, ink);
+    m_painter.setRenderHint(QPainter::Antialiasing);
+}
+
 void PainterCanvas::polygon(const std::vector<QPointF> &points)
 {
     QPolygonF moved;

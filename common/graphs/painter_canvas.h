@@ -29,6 +29,7 @@ public:
     void setBlend(Blend blend) override;
     void lines(const std::vector<QLineF> &lines) override;
     void polyline(const std::vector<QPointF> &points) override;
+    void envelope(std::span<const EnvelopeColumn> columns, double width) override;
     void polygon(const std::vector<QPointF> &points) override;
     void rectangle(const CDoubleRect &area, double radius = 0) override;
     void ellipse(const CDoubleRect &area) override;
