@@ -73,30 +73,35 @@ bool CSLDataPatient::readCompanion(XMLPatientFile &companion, const QString &pat
 
 int CSLDataPatient::Save(bool showError)
 {
-    const auto failed = [&](const QString &path) {
+    try {
+        store();
+        return 0;
+    } catch (const FileError &error) {
         if (showError)
-            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, error.path));
         return -1;
+    }
+}
+
+void CSLDataPatient::store()
+{
+    const auto denied = [](const QString &path) {
+        return FileError(path, FileError::Cause::Denied, "cannot be replaced");
     };
-    const QString path = patientFile();
+    const QString path = patientFile(), companionPath = XMLPatientFile::pathFor(path);
     if (path.isEmpty())
-        return failed(m_puid);
+        throw denied(m_puid);
     if (m_companion == XMLPatientFile::Found::Locked)
-        return failed(XMLPatientFile::pathFor(path));
+        throw denied(companionPath);
     if (m_unreadable || (m_missing && QFileInfo::exists(path)) ||
         !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
-        return failed(path);
+        throw denied(path);
     Archive archive = Archive::writing(path);
     Serialize(archive);
-    try {
-        CEncodedFile(path).write(archive);
-    } catch (const FileError &) {
-        return failed(path);
-    }
+    CEncodedFile(path).write(archive);
     m_missing = false;
     if (!info.companionSaved() || !m_thresholds.companionSaved())
-        return failed(XMLPatientFile::pathFor(path));
-    return 0;
+        throw denied(companionPath);
 }
 
 void CSLDataPatient::Serialize(Archive &archive)

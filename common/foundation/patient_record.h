@@ -33,11 +33,16 @@ public:
     /// Save() never replaces what Load() has not seen: it refuses after a damaged patient file until this is
     /// set aside, after a locked companion, and when a missing patient file has come back.
     int Load(bool silent = false);
-    /// 0 or -1; makes the folder. `showError` tells the user what failed.
+    /// 0 or -1; makes the folder. `showError` tells the user what failed. For a new patient: one who is on
+    /// disk is changed by changePatient().
     int Save(bool showError);
+    /// The same; throws FileError.
+    void store();
     void Serialize(Archive &archive);
     /// The file was there but could not be read.
     bool isUnreadable() const { return m_unreadable; }
+    /// The record was loaded without what its companion held.
+    bool hadDamagedCompanion() const { return m_companion == XMLPatientFile::Found::Damaged; }
     /// Keeps the damaged patient file under another name, so that the record can be saved again.
     bool setAsideDamagedFile();
     /// Renames the folder; false, and nothing changed, when that is impossible.

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QLockFile>
+
+/// Held from reading a shared file to writing it back, so that two programs do not do both at once.
+/// Keep it for moments only, and never while the user is asked: others take it over after some seconds.
+class ChangeLock
+{
+public:
+    /// Waits for its turn. Where no lock file can be made beside `path` it goes on without: the write that
+    /// follows meets the same obstacle, and tells of it.
+    explicit ChangeLock(const QString &path) : m_file(path + ".lock")
+    {
+        constexpr int abandonedAfterMs = 10000;
+        m_file.setStaleLockTime(abandonedAfterMs);
+        m_file.tryLock(2 * abandonedAfterMs);
+    }
+
+private:
+    QLockFile m_file;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+
+class CSLDataPatient;
+
+/// Sets what its caller owns (a note, the thresholds, the zones) in the record as it is on disk now. It asks
+/// the user nothing, and takes its values from elsewhere than that record's older copy:
+///     changePatient(*patient, [&](CSLDataPatient &stored) { stored.SetAP(thresholds); });
+using PatientChange = std::function<void(CSLDataPatient &stored)>;
+
+/// The one way to change a patient who is on disk, where another computer may have changed him since he was
+/// loaded: reads him again, applies `change` and saves. `patient` then is the saved record, so what was set
+/// in it alone is gone. False, with `patient` as it was, when his file has gone or cannot be read or written;
+/// the user has then been told.
+bool changePatient(CSLDataPatient &patient, const PatientChange &change);
+
+/// The same for a caller who tells of a refusal himself, or not at all: answers its sentence.
+[[nodiscard]] std::optional<QString> tryChangePatient(CSLDataPatient &patient, const PatientChange &change);
