@@ -4,7 +4,7 @@ void DayGraph::SelectItems(const Days &days, bool ensureVisible)
 {
     DaySelection selection;
     for (const CMyOleDateTime &date : days) {
-        if (const auto day = calendarDayOf(date))
+        if (const auto day = dayIfSet(date))
             selection.add(*day);
     }
     setSelection(std::move(selection), ensureVisible);
@@ -12,32 +12,32 @@ void DayGraph::SelectItems(const Days &days, bool ensureVisible)
 
 void DayGraph::SelectItems(const CMyOleDateTime &first, const CMyOleDateTime &last, bool ensureVisible)
 {
-    const auto from = calendarDayOf(first), to = calendarDayOf(last);
+    const auto from = dayIfSet(first), to = dayIfSet(last);
     if (!dayRange() || !from || !to || *from > *to)
         return;
     DaySelection selection;
-    selection.select(DaySpan{*from, *to});
+    selection.select(DayRange{*from, *to});
     setSelection(std::move(selection), ensureVisible);
 }
 
 void DayGraph::SelectAllItems()
 {
     if (const auto range = dayRange()) {
-        SelectItems(midnightOf(range->first), midnightOf(range->last), false);
+        SelectItems(dateOfDay(range->first), dateOfDay(range->last), false);
         m_selection.markAll();
     }
 }
 
 int DayGraph::AddItemToSelection(const CMyOleDateTime &date)
 {
-    if (const auto day = calendarDayOf(date); day && m_selection.add(*day))
+    if (const auto day = dayIfSet(date); day && m_selection.add(*day))
         update();
     return FindItemInSelection(date);
 }
 
 bool DayGraph::RemoveItemFromSelection(const CMyOleDateTime &date)
 {
-    const auto day = calendarDayOf(date);
+    const auto day = dayIfSet(date);
     if (!day || !m_selection.remove(*day))
         return false;
     update();
@@ -49,7 +49,7 @@ Days DayGraph::GetSelectedItems() const
     Days days;
     days.reserve(m_selection.days().size());
     for (const int day : m_selection.days())
-        days.push_back(midnightOf(day));
+        days.push_back(dateOfDay(day));
     return days;
 }
 
@@ -63,7 +63,7 @@ int DayGraph::GetSelectedOrderedItems(Days &out, bool &all) const
 int DayGraph::FindItemInSelection(const CMyOleDateTime &date) const
 {
     const auto &days = m_selection.days();
-    const auto day = calendarDayOf(date);
+    const auto day = dayIfSet(date);
     const auto found = day ? days.find(*day) : days.end();
     return found == days.end() ? -1 : static_cast<int>(std::distance(days.begin(), found));
 }
@@ -72,7 +72,7 @@ bool DayGraph::GetFirstSelectedItem(CMyOleDateTime &day) const
 {
     const auto span = m_selection.span();
     if (span)
-        day = midnightOf(span->first);
+        day = dateOfDay(span->first);
     return span.has_value();
 }
 
@@ -80,7 +80,7 @@ bool DayGraph::GetLastSelectedItem(CMyOleDateTime &day) const
 {
     const auto span = m_selection.span();
     if (span)
-        day = midnightOf(span->last);
+        day = dateOfDay(span->last);
     return span.has_value();
 }
 
@@ -90,8 +90,8 @@ bool DayGraph::GetRangeOfSelection(CMyOleDateTime &from, CMyOleDateTime &to, boo
     if (!span)
         return false;
     const CMyOleDateTimeSpan noon(0, 12, 0, 0), endOfNight(1, 11, 59, 59);
-    from = midnightOf(span->first) + noon;
-    to = midnightOf(span->last) + (wholeNights ? endOfNight : noon);
+    from = dateOfDay(span->first) + noon;
+    to = dateOfDay(span->last) + (wholeNights ? endOfNight : noon);
     return true;
 }
 
@@ -99,7 +99,7 @@ void DayGraph::setSelection(DaySelection selection, bool ensureVisible)
 {
     m_selection = std::move(selection);
     if (const auto span = m_selection.span(); span && ensureVisible)
-        EnsureVisible(midnightOf(span->first));
+        EnsureVisible(dateOfDay(span->first));
     update();
 }
 

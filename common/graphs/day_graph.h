@@ -41,7 +41,7 @@ public:
 
 protected:
     /// The days of the chart, set or computed; nothing while it has no data.
-    virtual std::optional<DaySpan> dayRange() const = 0;
+    virtual std::optional<DayRange> dayRange() const = 0;
     /// Whether picking every day counts as SelectAllItems().
     virtual bool everyDayMeansAll() const { return false; }
 

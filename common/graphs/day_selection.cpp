@@ -1,10 +1,10 @@
 #include "common/graphs/day_selection.h"
 
-std::optional<DaySpan> DaySelection::span() const
+std::optional<DayRange> DaySelection::span() const
 {
     if (m_days.empty())
         return std::nullopt;
-    return DaySpan{*m_days.begin(), *m_days.rbegin()};
+    return DayRange{*m_days.begin(), *m_days.rbegin()};
 }
 
 void DaySelection::select(std::set<int> days)
@@ -13,7 +13,7 @@ void DaySelection::select(std::set<int> days)
     m_all = false;
 }
 
-void DaySelection::select(DaySpan days)
+void DaySelection::select(DayRange days)
 {
     clear();
     for (int day = days.first; day <= days.last; ++day)
@@ -40,11 +40,11 @@ bool DaySelection::click(int day, Qt::KeyboardModifiers modifiers)
         return remove(day) || add(day);
     const auto selected = span();
     if (!selected || !modifiers.testFlag(Qt::ShiftModifier))
-        select(DaySpan{day, day});
+        select(DayRange{day, day});
     else if (day > selected->first)
-        select(DaySpan{selected->first, day});
+        select(DayRange{selected->first, day});
     else if (day < selected->first)
-        select(DaySpan{day, selected->last});
+        select(DayRange{day, selected->last});
     else
         return false;
     return true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/graphs/day_number.h"
+#include "common/graphs/chart_days.h"
 
 #include <Qt>
 
@@ -15,16 +15,16 @@ public:
     bool empty() const { return m_days.empty(); }
     bool contains(int day) const { return m_days.contains(day); }
     /// From the earliest to the latest selected day.
-    std::optional<DaySpan> span() const;
+    std::optional<DayRange> span() const;
     /// Whether these days, and no others, are selected.
-    bool isExactly(DaySpan days) const { return span() == days && std::ssize(m_days) == days.count(); }
+    bool isExactly(DayRange days) const { return span() == days && std::ssize(m_days) == days.count(); }
 
     /// The selection stands for the whole period. Every change takes the mark away.
     bool all() const { return m_all; }
     void markAll() { m_all = true; }
 
     void select(std::set<int> days);
-    void select(DaySpan days);
+    void select(DayRange days);
     void clear() { select(std::set<int>()); }
     /// These two answer whether something has changed.
     bool add(int day);
