@@ -110,6 +110,7 @@ public:
     virtual void restoreReportSelection() = 0;
     virtual void setOximetryReports(bool available) = 0;
     virtual quint16 language() const = 0;
+    virtual QString patientRoot() const = 0;
 };
 
 /// The plug-in's view entries answer 0 and hand one of these out: extern "C" int InitDll(CreateView *).

@@ -23,10 +23,9 @@ struct PageMemory {
 class AppShell : public Shell
 {
 public:
-    virtual QString patientRoot() const = 0; ///< the only copy of it
     /// Until the program ends; whoever calls has stored it in the profile.
     virtual void setPatientRoot(const QString &folder) = 0;
-    virtual CKVOMainDoc &document() = 0;     ///< patient, data sets, settings and card in hand
+    virtual CKVOMainDoc &document() = 0; ///< patient, data sets, settings and card in hand
     virtual MainPaneView &activeView() = 0;
     virtual PageMemory &pages() = 0;
     virtual void showIdentityBand(bool shown, bool buttons) = 0;

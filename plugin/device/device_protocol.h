@@ -112,6 +112,8 @@ public:
     void WriteUserConfig(const CKestoAutoSettings &settings);
     void ReadAdvancedSettings(CKestoAutoSettings &settings);
     void WriteAdvancedSettings(const CKestoAutoSettings &settings);
+    /// Advanced settings, configuration and user settings, in this order.
+    void writeAllSettings(CKestoAutoSettings &settings);
 
     ProgrammedSettings ReadConfigReglageProgrammee();
     /// One entry of that table, for either family. An auto-CPAP device takes both mode words as they are:

@@ -97,6 +97,15 @@ void CKestoAutoProtocol::WriteAdvancedSettings(const CKestoAutoSettings &setting
         WriteTitrationAdvancedParameters(titration);
 }
 
+void CKestoAutoProtocol::writeAllSettings(CKestoAutoSettings &settings)
+{
+    QByteArray configuration, user;
+    requireSendable(settings, settings.Get(configuration) && settings.GetUserSettings(user));
+    WriteAdvancedSettings(settings);
+    WriteConfiguration(settings);
+    WriteUserConfig(settings);
+}
+
 ProgrammedSettings CKestoAutoProtocol::ReadConfigReglageProgrammee()
 {
     SendCommand("@/");

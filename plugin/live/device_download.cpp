@@ -6,8 +6,6 @@
 #include "plugin/live/device_identity.h"
 #include "plugin/live/download_page.h"
 
-#include <QStackedWidget>
-
 // The memory of the device on its way to the main window. The device is erased only by the function that goes
 // along with the data, which the main window runs when they are on disk.
 
@@ -23,12 +21,8 @@ CMyOleDateTimeSpan timeSpan(int hours, int minutes)
 
 void CKestoAutoDevice::startDownload()
 {
-    if (m_pages->currentWidget() == m_downloadPage || m_commandsRunning > 0)
-        return;
-    const QPointer<CKestoAutoDevice> window(this);
-    const bool hasBegun = runCommand([this](LinkHold &hold) { beginReading(hold); });
-    if (!hasBegun && window)
-        showPanel();
+    if (shownPage() != m_downloadPage)
+        run([this](CommandContext &context) { beginReading(context.hold); });
 }
 
 void CKestoAutoDevice::beginReading(LinkHold &hold)
@@ -42,8 +36,7 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
         [&](CKestoAutoProtocol &protocol) {
             identity = DeviceIdentity::read(protocol);
             hold.checkCancelled();
-            protocol.ReadDeviceCurrentConfiguration(settings);
-            protocol.ReadAdvancedSettings(settings);
+            readPrescription(protocol, settings);
             protocol.ReadDeviceUserSettings(settings);
             hold.checkCancelled();
             counters = protocol.ReadGlobalOBS();
@@ -61,15 +54,7 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
 
     m_writePosition = image.writePosition();
     m_downloadPage->setSteps(image.steps());
-    m_pages->setCurrentWidget(m_downloadPage);
-    m_worker->setMode(MemoryRead{std::move(image)});
-}
-
-/// What has been read is dropped.
-void CKestoAutoDevice::cancelDownload()
-{
-    if (m_pages->currentWidget() == m_downloadPage && m_commandsRunning == 0)
-        showPanel();
+    showLivePage(m_downloadPage, MemoryRead{std::move(image)});
 }
 
 void CKestoAutoDevice::finishDownload(const QByteArray &image)
@@ -113,7 +98,7 @@ std::function<void()> CKestoAutoDevice::eraser()
     };
 }
 
-/// Only what has been read: a device that has written since keeps everything.
+/// Only what has been read: a device that has written since, or is recording a session, keeps everything.
 void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
 {
     const QPointer<CKestoAutoDevice> self(this);
@@ -128,7 +113,10 @@ void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
                 return;
         }
         hold.run([&](CKestoAutoProtocol &protocol) {
-            hasWritten = protocol.ReadSRAMSizeAdr().writePosition != writePosition;
+            CKestoAutoSettings state;
+            protocol.ReadDeviceCurrentConfiguration(state);
+            hasWritten = (state.IsOnline() && state.IsComplianceActivated()) ||
+                         protocol.ReadSRAMSizeAdr().writePosition != writePosition;
             if (!hasWritten)
                 protocol.EraseSession();
         });

@@ -29,3 +29,31 @@ void DeviceIdentity::store(CKestoAutoData &data) const
     settings.SetTimeCounterHour(hours);
     settings.SetTimeCounterMinute(minutes);
 }
+
+DeviceClock readClock(CKestoAutoProtocol &protocol)
+{
+    DeviceClock clock;
+    try {
+        protocol.ReadDeviceDateTime(clock.time, clock.twelveHours);
+    } catch (const ProtocolException &failure) {
+        if (failure.error != ProtocolError::DeviceClock)
+            throw;
+    }
+    return clock;
+}
+
+void readPrescription(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings)
+{
+    protocol.ReadDeviceCurrentConfiguration(settings);
+    protocol.ReadAdvancedSettings(settings);
+}
+
+QByteArray readDataBytes(CKestoAutoProtocol &protocol, const DeviceArea &area)
+{
+    QByteArray words, bytes;
+    if (area.words > 0)
+        protocol.ReadRAMdata(0, area.address, area.words, words);
+    for (qsizetype i = 1; i < words.size(); i += 2)
+        bytes += words.at(i);
+    return bytes;
+}

@@ -45,6 +45,7 @@ void CKestoAutoDevice::takeOver(ProtocolRSThread &lent)
         return;
     if (const auto protocol = lent.protocol())
         showFavourite(*protocol);
+    m_isTakenOver = true;
     m_panel->PreparePage();
     m_panel->setLinkGood(true);
     showPanel();
@@ -67,8 +68,7 @@ void CKestoAutoDevice::readDevice(LinkHold &hold, ProtocolRSThread &lent)
 
             identity = DeviceIdentity::read(protocol);
             hold.checkCancelled();
-            protocol.ReadDeviceCurrentConfiguration(settings);
-            protocol.ReadAdvancedSettings(settings);
+            readPrescription(protocol, settings);
             hold.checkCancelled();
             protocol.ReadCardType();
             protocol.ReadDeviceUserSettings(settings);

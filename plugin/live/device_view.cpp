@@ -34,32 +34,122 @@ CKestoAutoDevice::CKestoAutoDevice(Shell &shell, QWidget *parent)
         if (m_worker)
             m_worker->pressKey(mask);
     });
-    connect(m_panel, &Page_MainView::downloadRequested, this, &CKestoAutoDevice::startDownload);
-    connect(m_downloadPage, &DownloadPage::cancelled, this, &CKestoAutoDevice::cancelDownload);
+    connect(m_panel, &Page_MainView::commandRequested, this, &CKestoAutoDevice::runPanelCommand);
 }
 
 CKestoAutoDevice::~CKestoAutoDevice()
 {
+    switchTo(m_panel);
     if (m_worker)
         m_worker->stop();
 }
 
+// Pages
+
 Back CKestoAutoDevice::goBack()
 {
-    if (m_pages->currentWidget() == m_panel)
+    if (shownPage() == m_panel)
         return Back::DevicePanel;
-    cancelDownload();
+    leavePage();
     return Back::Stepped;
+}
+
+Page_BaseView *CKestoAutoDevice::shownPage() const
+{
+    return static_cast<Page_BaseView *>(m_pages->currentWidget());
+}
+
+void CKestoAutoDevice::switchTo(Page_BaseView *page)
+{
+    if (m_pages->indexOf(page) < 0)
+        m_pages->addWidget(page);
+    connect(page, &Page_BaseView::cancelled, this, &CKestoAutoDevice::leavePage, Qt::UniqueConnection);
+    Page_BaseView *former = shownPage();
+    m_pages->setCurrentWidget(page);
+    if (former != page)
+        former->left();
+}
+
+void CKestoAutoDevice::showLivePage(Page_BaseView *page, WORKER_MODE mode)
+{
+    m_mode = std::move(mode);
+    if (m_worker)
+        m_worker->setMode(m_mode);
+    switchTo(page);
 }
 
 void CKestoAutoDevice::showPanel()
 {
-    m_pages->setCurrentWidget(m_panel);
-    if (m_worker)
-        m_worker->setMode(DevicePanel{m_data.currentSettings()});
+    showLivePage(m_panel, DevicePanel{m_data.currentSettings()});
+}
+
+void CKestoAutoDevice::leavePage()
+{
+    const QPointer<CKestoAutoDevice> window(this);
+    if (m_commandsRunning == 0 && shownPage()->mayLeave() && window)
+        showPanel();
+}
+
+/// A job's copy of the settings would bring back what a command has just changed. Other jobs go on where
+/// they were.
+void CKestoAutoDevice::renewMode()
+{
+    std::visit(
+        [this](auto &job) {
+            if constexpr (requires { job.settings; }) {
+                job.settings = m_data.currentSettings();
+                if (m_worker && m_isTakenOver)
+                    m_worker->setMode(job);
+            }
+        },
+        m_mode);
 }
 
 // Commands
+
+void CKestoAutoDevice::runPanelCommand(PanelCommand command)
+{
+    switch (command) {
+    case PanelCommand::Download:
+        return startDownload();
+    case PanelCommand::CurrentSession:
+    case PanelCommand::AllSessions:
+        break;
+
+    case PanelCommand::Settings:
+    case PanelCommand::ProgrammedSettings:
+    case PanelCommand::Erase:
+    case PanelCommand::InventoryNumber:
+    case PanelCommand::SerialPort:
+    case PanelCommand::Clock:
+        break;
+
+    case PanelCommand::RealCurves:
+        break;
+
+    case PanelCommand::Accessory:
+        break;
+
+    case PanelCommand::Polygraph:
+    case PanelCommand::Sampling:
+        break;
+    }
+}
+
+bool CKestoAutoDevice::run(const std::function<void(CommandContext &)> &command)
+{
+    if (m_commandsRunning > 0)
+        return false;
+    if (!m_worker || !m_isTakenOver) {
+        Notifier::current().tell(text(Txt::OperationFailed));
+        return false;
+    }
+    return runCommand([&](LinkHold &hold) {
+        CommandContext context{hold, m_data, m_shell, this};
+        command(context);
+        context.requireWindow();
+    });
+}
 
 void CKestoAutoDevice::requireWindow(const QPointer<CKestoAutoDevice> &window)
 {
@@ -71,7 +161,7 @@ bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command
 {
     if (!m_worker)
         return false;
-    LinkHold hold(m_worker, this);
+    LinkHold hold(m_worker, this, [this] { renewMode(); });
     ++m_commandsRunning;
     bool isDone = false;
     Txt problem{};
@@ -84,7 +174,6 @@ bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command
         // as the user wished
     } catch (const ProtocolException &error) {
         problem = error.message();
-        hold.leavePaused();
         if (isLinkFailure(error))
             m_linkFailure = problem;
     } catch (const std::exception &) {
@@ -107,7 +196,6 @@ void CKestoAutoDevice::endFailedLink()
         message = Txt::NoConnectionPleaseVerifyTheCableConnection;
     const QPointer<CKestoAutoDevice> window(this);
     m_panel->setLinkGood(false);
-    m_pages->setCurrentWidget(m_panel);
     stopWorker();
     if (window && message != Txt{})
         Notifier::current().tell(text(message));
@@ -118,7 +206,10 @@ void CKestoAutoDevice::endFailedLink()
 void CKestoAutoDevice::stopWorker()
 {
     const std::shared_ptr<LiveWorker> worker = std::exchange(m_worker, nullptr);
-    if (!worker)
+    m_isTakenOver = false;
+    const QPointer<CKestoAutoDevice> window(this);
+    switchTo(m_panel);
+    if (!worker || !window)
         return;
     try {
         workAside(this, [&] { worker->stop(); });
@@ -128,6 +219,11 @@ void CKestoAutoDevice::stopWorker()
 }
 
 // Results
+
+void CKestoAutoDevice::take(const auto &result)
+{
+    shownPage()->OnWorkerData(result);
+}
 
 void CKestoAutoDevice::takeResults()
 {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "gearbase/main_pane.h"
-#include "plugin/device/download_data.h"
-#include "plugin/live/link_hold.h"
+#include "plugin/live/command_context.h"
 
 #include <QScrollArea>
 
@@ -11,8 +9,10 @@
 #include <optional>
 
 class DownloadPage;
+class Page_BaseView;
 class Page_MainView;
 class QStackedWidget;
+enum class PanelCommand;
 
 /// The live window of a connected device: takes over the open link, polls the device through a worker and
 /// carries out the commands of its pages, one of which is shown at a time.
@@ -28,7 +28,13 @@ public:
     void aboutToBeReplaced() override { stopWorker(); }
     Back goBack() override;
 
+    /// Runs one command; refused before the take-over is complete and while another one runs. Afterwards
+    /// the worker goes on in the mode of the page on show. True: the command came to its end. False: the
+    /// window may be gone.
+    bool run(const std::function<void(CommandContext &)> &command);
+
 private:
+    void runPanelCommand(PanelCommand command);
     /// Runs one command. A device error ends it and is shown; a failed link ends the connection, too.
     /// True: the command came to its end. False: the window may be gone.
     bool runCommand(const std::function<void(LinkHold &)> &command);
@@ -36,12 +42,23 @@ private:
     static void requireWindow(const QPointer<CKestoAutoDevice> &window);
     void endFailedLink();
     void stopWorker();
+
+    // Pages
+    Page_BaseView *shownPage() const;
+    /// The view takes a page that it does not hold yet. The page before is left, without a question.
+    void showLivePage(Page_BaseView *page, WORKER_MODE mode);
+    void switchTo(Page_BaseView *page);
     void showPanel();
+    /// Cancel and Back.
+    void leavePage();
+    void renewMode();
 
     void takeResults();
     void take(const PanelReadings &readings);
     void take(const MemoryProgress &progress);
     void take(const LinkFailure &failure);
+    /// What concerns only the page on show.
+    void take(const auto &result);
 
     // Take-over and give-back of the link
     void takeOver(ProtocolRSThread &lent);
@@ -52,7 +69,6 @@ private:
     // Download
     void startDownload();
     void beginReading(LinkHold &hold);
-    void cancelDownload();
     void finishDownload(const QByteArray &image);
     std::function<void()> eraser();
     void eraseSessions(bool asks, std::uint32_t writePosition);
@@ -61,6 +77,8 @@ private:
     CKestoAutoData m_data;
     ProtocolRSThread *m_lent = nullptr;
     std::shared_ptr<LiveWorker> m_worker; ///< none after a failed link
+    WORKER_MODE m_mode;                   ///< as the page on show began it
+    bool m_isTakenOver = false;
     int m_commandsRunning = 0;
     std::optional<Txt> m_linkFailure; ///< kept until the commands have ended
 

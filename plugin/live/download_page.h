@@ -15,9 +15,6 @@ public:
     void OnWorkerData(const WorkerResult &result) override;
     void PreparePage() override {}
 
-signals:
-    void cancelled();
-
 private:
     QProgressBar *m_progress;
 };

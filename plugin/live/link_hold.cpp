@@ -1,82 +1,28 @@
 #include "plugin/live/link_hold.h"
 
-#include "common/controls/waiting_box.h"
+#include <QScopedValueRollback>
 
-#include <QEventLoop>
-#include <QScopeGuard>
-#include <QTimer>
+#include <utility>
 
-#include <exception>
-#include <thread>
-
-using namespace std::chrono_literals;
-
-namespace
-{
-
-/// Modal from the start, so that clicks are lost and not saved up, but seen only when it takes longer.
-CWaitingDlg *openBox(QWidget *window, const std::function<void()> &cancel)
-{
-    auto *box = new CWaitingDlg(window);
-    box->setMessage(text(Txt::PleaseWait));
-    box->setWaitingTimeSec(0);
-    if (!cancel)
-        box->showMessageOnly();
-    box->setWindowModality(Qt::ApplicationModal);
-    box->setAttribute(Qt::WA_DontShowOnScreen);
-    box->show();
-    QTimer::singleShot(300ms, box, [box] {
-        box->hide();
-        box->setAttribute(Qt::WA_DontShowOnScreen, false);
-        box->show();
-    });
-    // Without `cancel` the box cannot be rejected.
-    QObject::connect(box, &QDialog::rejected, box, [box, cancel] {
-        cancel();
-        box->showMessageOnly(); // until the command under way has ended
-        box->show();
-    });
-    return box;
-}
-
-} // namespace
-
-void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel)
-{
-    const QPointer<QWidget> alive(window);
-    const QPointer<CWaitingDlg> box = openBox(window, cancel);
-    const auto closeBox = qScopeGuard([&box] { delete box; });
-    QEventLoop loop;
-    std::exception_ptr failure;
-    std::thread thread([&] {
-        try {
-            work();
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
-    });
-    loop.exec();
-    thread.join(); // the loop also ends when the program does
-    if (!alive)
-        throw WindowGone();
-    if (failure)
-        std::rethrow_exception(failure);
-}
-
-LinkHold::LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window)
-    : m_worker(std::move(worker)), m_window(window)
+LinkHold::LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window, std::function<void()> beforeResume)
+    : m_worker(std::move(worker)), m_window(window), m_beforeResume(std::move(beforeResume))
 {
     m_worker->claim();
 }
 
 LinkHold::~LinkHold()
 {
+    m_cancelled = true;
+    if (m_tick.valid())
+        m_tick.wait();
+    prepareResume();
     m_worker->endClaim();
 }
 
 void LinkHold::run(const LiveWorker::Exchanges &exchanges, bool canCancel)
 {
+    finishTick();
+    m_hasPaused = true;
     m_cancelled = false;
     const auto isCancelled = [this] { return m_cancelled.load(); };
     const auto cancel = [this] { m_cancelled = true; };
@@ -95,4 +41,55 @@ void LinkHold::checkCancelled() const
 {
     if (m_cancelled || m_worker->hasEnded())
         throw Cancelled();
+}
+
+void LinkHold::resume()
+{
+    finishTick();
+    prepareResume();
+    m_worker->goOnWithinClaim();
+}
+
+void LinkHold::prepareResume()
+{
+    if (std::exchange(m_hasPaused, false) && m_window && m_beforeResume)
+        m_beforeResume();
+}
+
+bool LinkHold::start(LiveWorker::Exchanges exchanges, std::function<void(std::exception_ptr)> done)
+{
+    if (m_tick.valid() || m_awaitsTick)
+        return false;
+    m_hasPaused = true;
+    m_cancelled = false;
+    m_tickDone = std::move(done);
+    m_tick = std::async(std::launch::async, [this, exchanges = std::move(exchanges)] {
+        std::exception_ptr failure;
+        try {
+            m_worker->exchange(exchanges, [this] { return m_cancelled.load(); });
+            checkCancelled();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        QMetaObject::invokeMethod(
+            &m_tickEnds, [this] { reportTick(); }, Qt::QueuedConnection);
+        return failure;
+    });
+    return true;
+}
+
+void LinkHold::finishTick()
+{
+    if (!m_tick.valid())
+        return;
+    const QScopedValueRollback noOtherTick(m_awaitsTick, true);
+    workAside(m_window, [tick = m_tick] { tick.wait(); }); // its end is reported meanwhile
+}
+
+void LinkHold::reportTick()
+{
+    const std::exception_ptr failure = std::exchange(m_tick, {}).get();
+    const auto done = std::exchange(m_tickDone, {});
+    if (m_window)
+        done(failure);
 }

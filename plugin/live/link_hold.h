@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gearbase/analysis/background_work.h"
 #include "plugin/live/live_worker.h"
 
 #include <QPointer>
@@ -7,16 +8,8 @@
 
 #include <atomic>
 #include <functional>
+#include <future>
 #include <memory>
-
-/// The window of a command has been deleted while the command waited: it must not be touched any more.
-struct WindowGone {
-};
-
-/// Runs `work` on a thread of its own. Meanwhile the windows live but take no input, and after a moment a box
-/// asks for patience, with a Cancel button if there is something to call for it.
-/// Throws what `work` throws, or WindowGone.
-void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel = {});
 
 /// One command's claim on the link, and the only way to talk to the device beside the worker. Claims may
 /// nest; the worker goes on when the last one has ended.
@@ -27,7 +20,8 @@ public:
     struct Cancelled {
     };
 
-    LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window);
+    /// `beforeResume` runs whenever the worker is about to go on after an exchange.
+    LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window, std::function<void()> beforeResume = {});
     ~LinkHold();
     LinkHold(const LinkHold &) = delete;
     LinkHold &operator=(const LinkHold &) = delete;
@@ -37,11 +31,28 @@ public:
     void run(const LiveWorker::Exchanges &exchanges, bool canCancel = false);
     /// Between two commands of `exchanges`.
     void checkCancelled() const;
-    /// After a device error: the worker rests until the next command.
-    void leavePaused() { m_worker->restUntilNextClaim(); }
+    /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until
+    /// the command ends.
+    void resume();
+
+    /// One tick of a dialog that keeps the link: returns at once and shows no box. `done` runs on the
+    /// window's thread, with what was thrown or null; never after the hold has ended. A tick is left out,
+    /// with false, while the one before is under way. run() and resume() wait for it.
+    bool start(LiveWorker::Exchanges exchanges, std::function<void(std::exception_ptr)> done);
+    /// Returns when no tick is under way any more and its `done` has run. Before a ticking dialog goes.
+    void finishTick();
 
 private:
+    void reportTick();
+    void prepareResume();
+
     const std::shared_ptr<LiveWorker> m_worker;
     const QPointer<QWidget> m_window;
+    const std::function<void()> m_beforeResume;
+    bool m_hasPaused = false;
+    bool m_awaitsTick = false;
+    QObject m_tickEnds; ///< receives the end of a tick
+    std::shared_future<std::exception_ptr> m_tick;
+    std::function<void(std::exception_ptr)> m_tickDone;
     std::atomic_bool m_cancelled = false;
 };

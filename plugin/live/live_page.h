@@ -17,6 +17,14 @@ public:
     virtual void OnWorkerData(const WorkerResult &result) = 0;
     /// The device is known now.
     virtual void PreparePage() = 0;
+    /// Asked on Cancel and Back; a page that records asks the user.
+    virtual bool mayLeave() { return true; }
+    /// On every way out, also a failed link and the end of the program; asks nothing.
+    virtual void left() {}
+
+signals:
+    /// Back to the panel.
+    void cancelled();
 
 protected:
     void paintEvent(QPaintEvent *event) override;

@@ -1,6 +1,7 @@
 #include "plugin/live/live_worker.h"
 
 #include "common/foundation/clock.h"
+#include "plugin/live/device_identity.h"
 
 #include <QScopeGuard>
 
@@ -53,7 +54,13 @@ void LiveWorker::setMode(WORKER_MODE mode)
 
 void LiveWorker::goOn()
 {
-    if (m_claims > 0 || !m_hasMode || hasEnded())
+    if (m_claims == 0)
+        goOnWithinClaim();
+}
+
+void LiveWorker::goOnWithinClaim()
+{
+    if (!m_hasMode || hasEnded())
         return;
     m_worker.start();
     m_worker.resume();
@@ -89,16 +96,14 @@ bool LiveWorker::hasEnded() const
 void LiveWorker::claim()
 {
     ++m_claims;
-    m_rests = false;
     const std::lock_guard lock(m_mutex);
     m_waitingKey.reset(); // pressed after the command it would come as a surprise
 }
 
 void LiveWorker::endClaim()
 {
-    // A key that is still down does not stay so until the next command.
-    if (--m_claims == 0 && (!m_rests || m_owesRelease))
-        goOn();
+    --m_claims;
+    goOn();
 }
 
 void LiveWorker::exchange(const Exchanges &exchanges, const std::function<bool()> &isCancelled)
@@ -210,7 +215,7 @@ void LiveWorker::readPanel(CKestoAutoSettings &settings, PanelReadings &readings
     m_protocol.ReadHourMeter(hours, minutes);
     settings.SetTimeCounterHour(hours);
     settings.SetTimeCounterMinute(minutes);
-    m_protocol.ReadDeviceDateTime(readings.clock);
+    readings.clock = readClock(m_protocol).time;
     settings.SetBluetooth(m_protocol.ReadBluetoothStatus());
     settings.EnableAccessory(m_protocol.ReadModemAccessoryFlag() != 0);
 }

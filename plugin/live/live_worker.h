@@ -36,11 +36,11 @@ public:
     /// Stopped, or the link has failed: no exchange takes place any more.
     bool hasEnded() const;
 
-    // For LinkHold. Claims are counted; the worker goes on when the last one has ended, unless it shall rest
-    // until the next.
+    // For LinkHold. Claims are counted; the worker goes on when the last one has ended.
     void claim();
     void endClaim();
-    void restUntilNextClaim() { m_rests = true; }
+    /// Until the next exchange.
+    void goOnWithinClaim();
     /// Pauses the worker, then runs `exchanges` here, on the caller's thread; throws what they throw. Pauses
     /// between two attempts of a command end when `isCancelled` says so.
     void exchange(const Exchanges &exchanges, const std::function<bool()> &isCancelled);
@@ -65,7 +65,6 @@ private:
 
     // Of the window's thread
     int m_claims = 0;
-    bool m_rests = false;
     bool m_hasMode = false;
 
     // Of whoever uses the link: the worker, or an exchange while it is paused

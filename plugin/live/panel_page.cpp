@@ -8,25 +8,83 @@
 #include <QCheckBox>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QVBoxLayout>
+
+namespace
+{
+
+struct PanelButton {
+    PanelCommand command;
+    const char *name;
+    Txt caption;
+    const char *picture;
+    bool beginsGroup;
+};
+
+constexpr PanelButton panelButtons[] = {
+    {PanelCommand::Download, "download", Txt::DownloadingCompliance, "", false},
+    {PanelCommand::CurrentSession, "currentSession", Txt::CurrentSession, "current-session", false},
+    {PanelCommand::AllSessions, "allSessions", Txt::AllSessions_2486, "", false},
+    {PanelCommand::Settings, "settings", Txt::Settings, "settings-changed", true},
+    {PanelCommand::ProgrammedSettings, "programmedSettings", Txt::ProgrammedSettings, "settings-changed",
+     false},
+    {PanelCommand::Erase, "erase", Txt::ErasingData, "delete", true},
+    {PanelCommand::InventoryNumber, "inventoryNumber", Txt::InventoryNumber, "inventory-number", false},
+    {PanelCommand::SerialPort, "serialPort", Txt::SerialPort, "serial-port", true},
+    {PanelCommand::Clock, "clock", Txt::DateHour, "date-time", false},
+    {PanelCommand::RealCurves, "realCurves", Txt::RealTimeCurves, "", true},
+    {PanelCommand::Accessory, "accessory", Txt::Accessory, "", false},
+    {PanelCommand::Polygraph, "polygraph", Txt::RealTimeACQ, "", false},
+    {PanelCommand::Sampling, "sampling", Txt::Sampling, "", false}};
+
+} // namespace
 
 Page_MainView::Page_MainView(const CKestoAutoData &data, QWidget *parent)
-    : Page_BaseView(data, parent),
-      m_download(new MyButton(BUTTON_WIDTH::W204, text(Txt::DownloadingCompliance), {}, this)),
-      m_keepPairing(new QCheckBox(text(Txt::KeepInMyBluetoothDevices), this))
+    : Page_BaseView(data, parent), m_keepPairing(new QCheckBox(text(Txt::KeepInMyBluetoothDevices), this))
 {
     setObjectName("panel");
-    m_download->setObjectName("download");
+    addButtons();
     m_keepPairing->setObjectName("keepPairing");
     m_keepPairing->move(deviceFront.right() + 20, 10);
     m_keepPairing->hide();
     setMouseTracking(true);
     setLinkGood(false);
-    connect(m_download, &MyButton::clicked, this, &Page_MainView::downloadRequested);
+}
+
+void Page_MainView::addButtons()
+{
+    auto *column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 20, look::margin, 0);
+    column->setSpacing(5);
+    for (const PanelButton &described : panelButtons) {
+        auto *button = new MyButton(BUTTON_WIDTH::W204, text(described.caption), described.picture, this);
+        button->setObjectName(described.name);
+        connect(button, &MyButton::clicked, this,
+                [this, command = described.command] { emit commandRequested(command); });
+        if (described.beginsGroup)
+            column->addSpacing(look::margin);
+        column->addWidget(button, 0, Qt::AlignRight);
+        m_buttons[described.command] = button;
+    }
+    column->addStretch();
+    m_buttons[PanelCommand::Polygraph]->hide();
+    m_buttons[PanelCommand::Sampling]->hide();
+}
+
+void Page_MainView::updateButtons()
+{
+    for (const auto &[command, button] : m_buttons)
+        button->setEnabled(m_linkGood || (command == PanelCommand::RealCurves && m_isPrepared));
+    m_buttons[PanelCommand::RealCurves]->setVisible(m_isPrepared && isBilevel(m_data.GetDeviceType()));
+    const QString &accessory = m_data.GetAccessoryString();
+    m_buttons[PanelCommand::Accessory]->SetLabel(accessory.isEmpty() ? text(Txt::Accessory) : accessory);
+    m_buttons[PanelCommand::Accessory]->setVisible(m_data.GetAccessoryType() != AccessoryConfig::Type::None);
 }
 
 void Page_MainView::PreparePage()
 {
     m_isPrepared = true;
+    updateButtons();
     update();
 }
 
@@ -35,15 +93,14 @@ void Page_MainView::OnWorkerData(const WorkerResult &result)
     const auto *readings = std::get_if<PanelReadings>(&result);
     if (!readings)
         return;
-    if (readings->clock.isSet())
-        m_clock = readings->clock;
+    m_clock = readings->clock.value_or(m_clock);
     setLinkGood(readings->isLinkGood);
 }
 
 void Page_MainView::setLinkGood(bool good)
 {
     m_linkGood = good;
-    m_download->setEnabled(good);
+    updateButtons();
     update();
 }
 
@@ -58,12 +115,6 @@ void Page_MainView::setBluetooth(const QString &address, bool keepsPairing)
 bool Page_MainView::keepsPairing() const
 {
     return m_keepPairing->isChecked();
-}
-
-void Page_MainView::resizeEvent(QResizeEvent *)
-{
-    m_download->resize(m_download->sizeHint());
-    m_download->move(width() - m_download->width() - look::margin, 20);
 }
 
 void Page_MainView::mouseMoveEvent(QMouseEvent *event)

@@ -3,8 +3,26 @@
 #include "common/foundation/date_time.h"
 #include "plugin/live/live_page.h"
 
+#include <map>
+
 class MyButton;
 class QCheckBox;
+
+enum class PanelCommand {
+    Download,
+    CurrentSession,
+    AllSessions,
+    Settings,
+    ProgrammedSettings,
+    Erase,
+    InventoryNumber,
+    SerialPort,
+    Clock,
+    RealCurves,
+    Accessory,
+    Polygraph,
+    Sampling
+};
 
 /// The device panel: the front of the device, whose keys can be pressed, its identity and settings, and the
 /// buttons of the device commands.
@@ -25,18 +43,19 @@ public:
 
 signals:
     void keyPressed(int mask);
-    void downloadRequested();
+    void commandRequested(PanelCommand command);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-    void resizeEvent(QResizeEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
 
 private:
+    void addButtons();
+    void updateButtons();
     void paintTexts(QPainter &painter) const;
 
-    MyButton *m_download;
+    std::map<PanelCommand, MyButton *> m_buttons;
     QCheckBox *m_keepPairing;
     QString m_bluetoothAddress; ///< empty for other links
     CMyOleDateTime m_clock;

@@ -7,9 +7,11 @@
 
 #include <QByteArray>
 
+#include <optional>
 #include <variant>
 
 // What the worker of the live window can do with the link, and what each of it results in.
+// A job that needs the settings calls its copy `settings`: the view renews that one after each command.
 
 /// Only keeps the device awake.
 struct KeepAlive {
@@ -31,8 +33,8 @@ struct DevicePanel {
 };
 struct PanelReadings {
     CKestoAutoSettings settings;
-    QByteArray accessory; ///< the raw answer; empty when there was none
-    CMyOleDateTime clock; ///< not set when it was not read
+    QByteArray accessory;                ///< the raw answer; empty when there was none
+    std::optional<CMyOleDateTime> clock; ///< none: not read; not set: the device has lost it
     bool isLinkGood = true;
 };
 

@@ -76,6 +76,7 @@ void DeviceCommands::setMemory(const DeviceDescription &device)
 {
     memory = MemoryImage(device);
     m_device = device;
+    m_online = device.running.has_value();
 }
 
 QByteArray DeviceCommands::answer(const QByteArray &command)

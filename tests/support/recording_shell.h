@@ -9,6 +9,7 @@ class RecordingShell : public Shell
 {
 public:
     std::vector<Download> downloads;
+    QString root;
     int sessionsEnded = 0;
     std::vector<Request> readingsEnded;
     /// Answers loadSelectedDownload().
@@ -26,4 +27,5 @@ public:
     void restoreReportSelection() override {}
     void setOximetryReports(bool) override {}
     quint16 language() const override { return 2057; }
+    QString patientRoot() const override { return root; }
 };

@@ -1,92 +1,12 @@
-#include "plugin/live/device_view.h"
-
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/profile_file.h"
-#include "plugin/live/panel_page.h"
-#include "tests/support/modal_box.h"
-#include "tests/support/recording_notifier.h"
-#include "tests/support/recording_shell.h"
-#include "tests/support/simulated_device.h"
-#include "wirelink/link_worker.h"
+#include "tests/plugin/live/live_window.h"
 
 #include <QProgressBar>
 #include <QPushButton>
-#include <QTest>
-#include <gtest/gtest.h>
 
 #include <atomic>
 
 namespace
 {
-
-using Fault = SimulatedDevice::Fault;
-constexpr int patience = 20000; // ms
-
-DeviceDescription described(DeviceType type)
-{
-    return describeNights(type, 5, {2024, 3, 9, 22, 30, 0});
-}
-
-/// A device, the main window's link to it, and the live window.
-class LiveWindow : public testing::Test
-{
-protected:
-    explicit LiveWindow(DeviceType type = DeviceType::Auto2700)
-        : description(described(type)), device(description)
-    {
-        appProfile().setText("CONNECTION", "Type", "EXT");
-        appProfile().setText("CONNECTION", "EXTPort", device.port());
-        appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
-        view = new CKestoAutoDevice(shell, &mainWindow);
-        view->resize(1000, 700);
-    }
-    ~LiveWindow() override
-    {
-        delete view;
-        appProfile().removeSection("CONNECTION");
-        appProfile().removeSection("General");
-        RecordingNotifier::restore();
-    }
-
-    void connectLink()
-    {
-        lent.CreateDeviceThread();
-        lent.FindDevice();
-        ASSERT_TRUE(lent.isFound());
-        device.forgetFrames();
-        view->setLinkWorker(&lent);
-        mainWindow.show();
-    }
-    template <typename Control>
-    Control *control(const char *name) const
-    {
-        return view->findChild<Control *>(name);
-    }
-    void click(const char *name) { QTest::mouseClick(control<QWidget>(name), Qt::LeftButton); }
-    bool isReady() const { return control<QWidget>("download")->isEnabled(); }
-    bool isDownloading() const { return control<QWidget>("progress")->isVisible(); }
-    /// The letters of the commands that the device has got.
-    QByteArray letters() const
-    {
-        QByteArray all;
-        for (const QByteArray &frame : device.frames())
-            all += frame.at(1);
-        return all;
-    }
-    bool download()
-    {
-        click("download");
-        return QTest::qWaitFor([this] { return !shell.downloads.empty(); }, patience);
-    }
-
-    DeviceDescription description;
-    SimulatedDevice device;
-    ProtocolRSThread lent;
-    RecordingShell shell;
-    std::shared_ptr<RecordingNotifier> notifier = RecordingNotifier::install();
-    QWidget mainWindow;
-    QPointer<CKestoAutoDevice> view;
-};
 
 class LiveWindowOfEachFamily : public LiveWindow, public testing::WithParamInterface<DeviceType>
 {
@@ -171,6 +91,63 @@ TEST_F(LiveWindow, ErasesOnlyWhatHasBeenReadAndFiled)
     EXPECT_TRUE(device.writes().isEmpty()) << "the connection has ended";
     delete view;
     shell.downloads.front().eraseSource();
+}
+
+TEST_F(LiveWindow, DoesNotEraseASessionInProgress)
+{
+    description.running = description.sessions.back();
+    description.sessions.pop_back();
+    device.setMemory(description);
+    appProfile().setNumber("General", "ActionAfterDeviceDownload", 1);
+    connectLink();
+    ASSERT_TRUE(download());
+    shell.downloads.front().eraseSource();
+    EXPECT_TRUE(device.writes().isEmpty());
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::OperationAborted)});
+}
+
+TEST_F(LiveWindow, DownloadsADeviceThatHasLostItsClock)
+{
+    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
+    connectLink();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("M!d+bKK"); }, patience));
+    EXPECT_TRUE(download());
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_F(LiveWindow, WritesSettingsWhileThePanelIsReadAndKeepsWhatTheDeviceHolds)
+{
+    connectLink();
+    int before = 0, shown = 0;
+    const auto raise = [&](CommandContext &context) {
+        CKestoAutoSettings edited = context.data.currentSettings();
+        edited.SetMaxPressure(before + 5);
+        edited.SetClientNumber("kept"); // no reading of the panel brings it
+        context.writeSettings(edited);
+        context.hold.resume();
+        QTest::qWait(300);
+    };
+    const auto look = [&](CommandContext &context) {
+        shown = context.data.currentSettings().GetMaxPressure();
+    };
+    view->run(look);
+    before = shown;
+
+    device.fail(Fault::WrongSum, SimulatedDevice::always, 'P');
+    EXPECT_FALSE(view->run(raise));
+    EXPECT_EQ(notifier->messages().size(), 1u);
+    device.recover();
+    device.forgetFrames();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKK"); }, patience)) << "it goes on";
+    view->run(look);
+    EXPECT_EQ(shown, before);
+
+    EXPECT_TRUE(view->run(raise));
+    EXPECT_TRUE(letters().contains("!OruPsv#c")) << letters().toStdString();
+    view->run([&](CommandContext &context) {
+        EXPECT_EQ(context.data.currentSettings().GetMaxPressure(), before + 5);
+        EXPECT_EQ(context.data.currentSettings().GetClientNumber(), "kept");
+    });
 }
 
 TEST_F(LiveWindow, HandsOverADownloadWithoutSessionsAndNeverErasesIt)

@@ -52,7 +52,7 @@ TEST(LiveWorker, ReturnsFromEveryCallInAnyOrderAndLeavesNoKeyDown)
                     ++echoes;
                 });
                 if (random() % 2)
-                    inner.leavePaused();
+                    inner.resume();
                 break;
             }
             case 3:

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <functional>
+
+class QWidget;
+
+/// The window of a command has been deleted while the command waited: it must not be touched any more.
+struct WindowGone {
+};
+
+/// Runs `work` on a thread of its own. Meanwhile the windows live but take no input, and after a moment a box
+/// asks for patience, with a Cancel button if there is something to call for it.
+/// Throws what `work` throws, or WindowGone.
+void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel = {});
