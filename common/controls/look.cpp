@@ -269,12 +269,14 @@ QString styleSheet()
 std::span<const FontFamily> fontFamilies()
 {
     static const QString mincho = "/usr/share/fonts/opentype/ipafont-mincho/ipamp.ttf";
-    static const std::array<FontFamily, 3> families{
+    static const QString nanum = "/usr/share/fonts/truetype/nanum/NanumGothic";
+    static const std::array<FontFamily, 4> families{
         {{"Liberation Sans", liberation() + "Regular.ttf", liberation() + "Bold.ttf",
           liberation() + "Italic.ttf", liberation() + "BoldItalic.ttf"},
          {"Roboto", roboto() + "Regular.ttf", roboto() + "Bold.ttf", roboto() + "Italic.ttf",
           roboto() + "BoldItalic.ttf"},
-         {"IPAPMincho", mincho, mincho, mincho, mincho}}};
+         {"IPAPMincho", mincho, mincho, mincho, mincho},
+         {"NanumGothic", nanum + ".ttf", nanum + "Bold.ttf", nanum + ".ttf", nanum + "Bold.ttf"}}};
     return families;
 }
 
@@ -290,7 +292,7 @@ const FontFamily &fontFamily(const QString &face)
 
 QFont font(double points, bool bold)
 {
-    QFont result({fontFamilies()[0].name, fontFamilies()[2].name});
+    QFont result({fontFamilies()[0].name, fontFamilies()[2].name, fontFamilies()[3].name});
     result.setPointSizeF(points);
     result.setBold(bold);
     return result;

@@ -1,5 +1,7 @@
 #include "common/graphs/text_layout.h"
 
+#include <QTextBoundaryFinder>
+
 #include <algorithm>
 
 namespace
@@ -50,7 +52,24 @@ QString shortened(const QString &text, double room, const FontMeasure &font)
     return text.left(fits).trimmed() + u'…';
 }
 
-/// Breaks at line feeds and, with a width, at blanks. A word wider than that stays whole.
+/// Adds the full lines of a word that is wider than the room, and answers the rest.
+QString breakWord(const QString &word, double room, const FontMeasure &font, QStringList &lines)
+{
+    if (font.width(word) <= room + tolerance)
+        return word;
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, word);
+    qsizetype start = 0, fits = characters.toNextBoundary();
+    for (qsizetype end = characters.toNextBoundary(); end > 0; end = characters.toNextBoundary()) {
+        if (font.width(word.mid(start, end - start)) > room + tolerance) {
+            lines << word.mid(start, fits - start);
+            start = fits;
+        }
+        fits = end;
+    }
+    return word.mid(start);
+}
+
+/// Breaks at line feeds and, with a width, at blanks; a word wider than that between its characters.
 QStringList brokenLines(QString text, double wrapWidth, const FontMeasure &font)
 {
     QStringList lines = text.remove('\r').split('\n');
@@ -65,12 +84,13 @@ QStringList brokenLines(QString text, double wrapWidth, const FontMeasure &font)
         QString current;
         for (const QString &word : line.split(' ')) {
             const QString longer = current.isEmpty() ? word : current + ' ' + word;
-            if (!current.isEmpty() && font.width(longer) > wrapWidth + tolerance) {
-                result << current;
-                current = word;
-            } else {
+            if (font.width(longer) <= wrapWidth + tolerance) {
                 current = longer;
+                continue;
             }
+            if (!current.isEmpty())
+                result << current;
+            current = breakWord(word, wrapWidth, font, result);
         }
         result << current;
     }
@@ -120,7 +140,7 @@ TextLayout layOutText(const QString &text, const CDoubleRect &area, const CTextB
     }
 
     const double height = lineHeight(box, font);
-    const bool wraps = fit != Fit::OneLine && layout.angle == 0 && room.height() >= 2 * height;
+    const bool wraps = fit != Fit::OneLine && layout.angle == 0 && room.height() + tolerance >= 2 * height;
     QStringList lines = brokenLines(text, wraps ? room.width() : 0, font);
     if (fit == Fit::Wrap && height > 0) {
         const auto fitting = static_cast<qsizetype>((room.height() + tolerance) / height);
@@ -162,4 +182,10 @@ QSizeF measureText(const QString &text, const CTextBox &box, double wrapWidth, c
     for (const QString &line : lines)
         width = std::max(width, lineWidth(line, box, font));
     return {width, lines.size() * lineHeight(box, font)};
+}
+
+QStringList wrappedLines(Canvas &canvas, const QString &text, const CTextBox &box, double width)
+{
+    return brokenLines(text, width,
+                       {0, 0, [&](const QString &line) { return canvas.textSize(line, box).width(); }});
 }

@@ -2,6 +2,8 @@
 
 #include "common/graphs/canvas.h"
 
+#include <QStringList>
+
 #include <functional>
 
 /// What a font measures at its size, in points.
@@ -30,3 +32,5 @@ TextLayout layOutText(const QString &text, const CDoubleRect &area, const CTextB
                       const FontMeasure &font);
 /// The size of the text; wrapped when a width is given.
 QSizeF measureText(const QString &text, const CTextBox &box, double wrapWidth, const FontMeasure &font);
+/// The lines into which the canvas would wrap the text, for one that goes on over pages.
+QStringList wrappedLines(Canvas &canvas, const QString &text, const CTextBox &box, double width);

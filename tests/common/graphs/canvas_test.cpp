@@ -91,6 +91,8 @@ TEST(TextLayout, PlacesAndShortens)
     EXPECT_EQ(pieces("one two three four five six", high, Fit::Wrap),
               (QStringList{"0,10 one two", "0,22 three four"}));
     EXPECT_EQ(pieces("one two three four five six", high, Fit::Overflow).size(), 3);
+    EXPECT_EQ(pieces("a bcdefghijklm n", high, Fit::Overflow),
+              (QStringList{"0,10 a", "0,22 bcdefghijk", "0,34 lm n"}));
     EXPECT_EQ(pieces("a\nb", CDoubleRect(0, 0, 50, 5), Fit::Wrap), QStringList{"0,10 a"});
     EXPECT_EQ(pieces("a\tb\tc", CDoubleRect(0, 0, 300, 20), Fit::OneLine),
               (QStringList{"0,10 a", "66,10 b", "132,10 c"}));
