@@ -22,7 +22,8 @@ double CDeviceDataManipulation::ComputePercentile(const std::array<int, 256> &hi
 {
     if (total == 0)
         return 0;
-    const std::int64_t target = static_cast<std::int64_t>(total) * percent / 100;
+    // A target of 0 would be reached by an empty first class.
+    const std::int64_t target = std::max<std::int64_t>(static_cast<std::int64_t>(total) * percent / 100, 1);
     std::int64_t sum = 0;
     for (std::size_t bin = 0; bin < histogram.size(); ++bin) {
         sum += histogram[bin];

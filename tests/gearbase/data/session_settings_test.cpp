@@ -135,6 +135,9 @@ TEST(Leaks, AreCorrectedForTheMask)
     histogram[0] = histogram[5] = 10;
     EXPECT_EQ(CDeviceDataManipulation::ComputePercentile(histogram, 20, 50), 0);
     EXPECT_EQ(CDeviceDataManipulation::ComputePercentile(histogram, 20, 95), 5);
+    std::array<int, 256> oneMinute{};
+    oneMinute[80] = 1;
+    EXPECT_EQ(CDeviceDataManipulation::ComputePercentile(oneMinute, 1, 90), 80);
     EXPECT_EQ(CDeviceDataManipulation::FormatLeakinMin(50, true), "30 l/min");
     EXPECT_EQ(CDeviceDataManipulation::FormatLeakinMin(256, true), "");
 }
