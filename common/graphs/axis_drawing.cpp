@@ -112,7 +112,7 @@ void drawGridLines(Canvas &canvas, const std::vector<QLineF> &lines, double widt
                    double dashOff)
 {
     // The screen cannot draw a hair line: it shows it a pixel wide, and paler for that.
-    const bool hair = canvas.medium() == Medium::Screen && width < screenPixel;
+    const bool hair = canvas.medium() == Medium::Screen && width < pointsPerPixel;
     canvas.save();
     canvas.setBlend(hair ? Blend::Multiply : Blend::Normal);
     canvas.setPen(hair ? BASIC_COLOR::Grey : axisColor, width, dashOn, dashOff);

@@ -10,7 +10,7 @@
 namespace
 {
 
-constexpr double cornerRadius = 5 * screenPixel;
+constexpr double cornerRadius = 5 * pointsPerPixel;
 
 CColor chartColor(const QColor &color)
 {
@@ -66,13 +66,13 @@ void drawFrame(Canvas &canvas, const ChartData &data, const CDoubleRect &area)
     const bool onScreen = canvas.medium() == Medium::Screen;
     CDoubleRect frame = area;
     if (onScreen)
-        frame.DeflateRect(0, 0, screenPixel, screenPixel);
+        frame.DeflateRect(0, 0, pointsPerPixel, pointsPerPixel);
     if (data.brandedFrame) {
         DrawCorvaneRect(canvas, frame, CColor(0, 183, 240));
         return;
     }
     canvas.save();
-    canvas.setPen(onScreen ? CColor(128, 128, 128) : BASIC_COLOR::Black, onScreen ? screenPixel : 0.5);
+    canvas.setPen(onScreen ? CColor(128, 128, 128) : BASIC_COLOR::Black, onScreen ? pointsPerPixel : 0.5);
     canvas.setFill(BASIC_COLOR::White, Fill::None);
     canvas.rectangle(frame, onScreen ? cornerRadius : 0);
     canvas.restore();
@@ -119,7 +119,7 @@ void drawLegends(Canvas &canvas, const ChartData &data, const ChartLayout &layou
 {
     CDoubleRect room = layout.legends;
     if (layout.onScreen())
-        room.OffsetRect(data.legendOffset.x() * screenPixel, data.legendOffset.y() * screenPixel);
+        room.OffsetRect(data.legendOffset.x() * pointsPerPixel, data.legendOffset.y() * pointsPerPixel);
     const std::vector<const CCurve *> curves = data.curves.named();
     if (!layout.legendsInRow) {
         for (const CCurve *curve : curves)

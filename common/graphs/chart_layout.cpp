@@ -57,14 +57,10 @@ void placeSides(ChartLayout &layout, const ChartData &data)
 {
     constexpr double beforeLegends = 15;
     const CDoubleRect &area = layout.area;
-    const ValueRange &values = layout.ranges.y;
     const bool legendsAtRight = !data.curves.named().empty() && data.legendOffset.isNull();
     const double width = area.Width() * (layout.xCaptionUnderAxis && !legendsAtRight ? 1.3 : 1);
-    const double labels =
-        std::max(roughWidth(valueLabel(values.format, values.min), data.y.labels, layout.medium),
-                 roughWidth(valueLabel(values.format, values.max), data.y.labels, layout.medium));
 
-    layout.plot.left = area.left + std::max(0.1 * width, labels + 2 * framePadding);
+    layout.plot.left = area.left + std::max(0.1 * width, valueLabelsWidth(data, layout) + 2 * framePadding);
     layout.plot.right = area.left + 0.7 * width;
     if (legendsAtRight) {
         const double wanted = beforeLegends + widestLegend(data, layout.medium) + framePadding;
@@ -112,9 +108,8 @@ std::vector<double> graduations(double min, double max, double step)
 
 QString valueLabel(const QString &format, double value)
 {
-    const QString label = formatText(format, value);
-    const QString zero = formatText(format, 0.0);
-    return label == formatText(format, -0.0) ? zero : label;
+    const bool showsZero = formatText(format, std::abs(value)) == formatText(format, 0.0);
+    return formatText(format, showsZero ? 0.0 : value);
 }
 
 Scale Scale::between(double firstValue, double lastValue, double firstPoint, double lastPoint)
@@ -168,6 +163,13 @@ double roughWidth(const QString &text, const CTextBox &box, Medium medium)
     return letters * (box.GetFontSize() - (medium == Medium::Paper ? 0.5 : 0));
 }
 
+double valueLabelsWidth(const ChartData &data, const ChartLayout &layout)
+{
+    const ValueRange &range = layout.ranges.y;
+    return std::max(roughWidth(valueLabel(range.format, range.min), data.y.labels, layout.medium),
+                    roughWidth(valueLabel(range.format, range.max), data.y.labels, layout.medium));
+}
+
 double lineHeight(const CTextBox &box)
 {
     return 1.3 * box.GetFontSize();
@@ -181,7 +183,7 @@ bool hasTitleBand(const ChartData &data, Medium medium)
 double titleHeight(const ChartData &data, Medium medium)
 {
     if (hasTitleBand(data, medium))
-        return look::bandHeight * screenPixel;
+        return look::bandHeight * pointsPerPixel;
     return data.title.text.isEmpty() ? 0 : lineHeight(data.title.box) + 2;
 }
 

@@ -53,6 +53,8 @@ struct ChartLayout {
 
 /// No less than a text of ordinary letters and figures needs on that medium.
 double roughWidth(const QString &text, const CTextBox &box, Medium medium);
+/// Of the labels along the Y axis.
+double valueLabelsWidth(const ChartData &data, const ChartLayout &layout);
 /// From one line to the next.
 double lineHeight(const CTextBox &box);
 /// What the title takes of the chart's height, from its top.
@@ -62,7 +64,6 @@ bool hasTitleBand(const ChartData &data, Medium medium);
 inline constexpr double legendSampleSize = 8, legendIndent = 11;
 /// Between two legends of a row.
 inline constexpr double legendGap = 10;
-inline constexpr double screenPixel = 0.75;
 /// What texts keep clear of the frame.
 inline constexpr double framePadding = 4;
 

@@ -157,7 +157,9 @@ void drawBand(Canvas &canvas, const CCurve &curve, const Places &places)
 
 void drawBars(Canvas &canvas, const CCurve &curve, const Places &places, const ChartLayout &layout)
 {
-    const double half = std::max(1.0, layout.slotWidth() - curve.GetHistogramItemsSpace()) / 2;
+    // Between very narrow bars the gaps would come and go with the pixels, and look like missing days.
+    const double gap = layout.slotWidth() < 3 ? 0 : curve.GetHistogramItemsSpace();
+    const double half = std::max(1.0, layout.slotWidth() - gap) / 2;
     const double axis = layout.plot.bottom, highest = std::min(layout.clip.top - 2, axis);
     useBarInk(canvas, curve);
     for (const Placed &item : places) {
@@ -166,7 +168,7 @@ void drawBars(Canvas &canvas, const CCurve &curve, const Places &places, const C
             item.x - half > layout.clip.right)
             continue;
         const double bottom = std::clamp(std::max(item.y, item.yLow), highest, axis);
-        const double least = layout.onScreen() ? screenPixel : 0;
+        const double least = layout.onScreen() ? pointsPerPixel : 0;
         canvas.rectangle({std::max(item.x - half, layout.clip.left - 2),
                           std::min(std::max(top, highest), bottom - least),
                           std::min(item.x + half, layout.clip.right + 2), bottom});

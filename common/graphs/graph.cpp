@@ -5,6 +5,7 @@
 #include "common/graphs/chart_frame.h"
 #include "common/graphs/curve_drawing.h"
 #include "common/graphs/painter_canvas.h"
+#include "common/pdf_report/pdf_document.h"
 
 #include <QMenu>
 #include <QMouseEvent>
@@ -359,6 +360,22 @@ void CGraph::borrowXScale(ChartLayout &layout, const ChartPage &page) const
         layout.clip.right = lent->clip.right;
         if (lent->days)
             layout.days = lent->days;
+    }
+}
+
+void CGraph::ExportPDF(CPDFDocument &document) const
+{
+    ExportPDF(document, document.GetPageSize().printable());
+}
+
+void CGraph::ExportPDF(CPDFDocument &document, const CDoubleRect &area) const
+{
+    if (!CanPrint())
+        return;
+    const int first = document.currentPage(), count = pageCount(CDoubleRect(area.toRectF()));
+    for (int page = 0; page < count; ++page) {
+        document.GotoPage(first + page);
+        Draw(document.canvas(), area, {page, 0, document.IsNightCalendarInBW()});
     }
 }
 

@@ -32,7 +32,7 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), graphPages()});
+    return joined({controlPages(), listPages(), graphPages(), chartPages()});
 }
 
 std::vector<Box> boxes()

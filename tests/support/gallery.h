@@ -35,6 +35,7 @@ std::vector<Box> boxes();
 std::vector<Page> controlPages();
 std::vector<Page> listPages();
 std::vector<Page> graphPages();
+std::vector<Page> chartPages();
 std::vector<Box> messageBoxes();
 std::vector<Box> commonDialogs();
 std::vector<Box> deviceDialogs();
