@@ -1,0 +1,216 @@
+#include "plugin/settings/value_bar.h"
+
+#include "common/controls/look.h"
+#include "common/foundation/texts.h"
+
+#include <QAbstractSlider>
+#include <QHBoxLayout>
+#include <QLabel>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyle>
+
+#include <utility>
+
+namespace
+{
+
+constexpr const char *captionMark = "isRowCaption";
+
+/// The bar itself, in the look of the system's sliders. Everything a user does ends in a slider action.
+class Track : public QAbstractSlider
+{
+public:
+    Track()
+    {
+        setOrientation(Qt::Horizontal);
+        setFocusPolicy(Qt::StrongFocus);
+        setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    }
+
+    QSize sizeHint() const override { return {200, arrow}; }
+    QSize minimumSizeHint() const override { return {140, arrow}; }
+
+protected:
+    void mousePressEvent(QMouseEvent *event) override
+    {
+        if (event->button() != Qt::LeftButton)
+            return;
+        const int x = event->pos().x();
+        if (std::abs(x - thumbX()) <= thumbRadius + 1) {
+            m_grip = x - thumbX();
+            m_lastX = x;
+            setSliderDown(true);
+            return;
+        }
+        const bool raises = (x > thumbX()) != invertedAppearance();
+        const SliderAction action = raises ? SliderSingleStepAdd : SliderSingleStepSub;
+        if (x < arrow || x >= width() - arrow)
+            setRepeatAction(action, 500, 120);
+        triggerAction(action);
+    }
+
+    void mouseMoveEvent(QMouseEvent *event) override
+    {
+        const int x = event->pos().x();
+        if (isSliderDown() && std::exchange(m_lastX, x) != x)
+            setSliderPosition(QStyle::sliderValueFromPosition(minimum(), maximum(), x - m_grip - start,
+                                                              span(), invertedAppearance()));
+    }
+
+    void mouseReleaseEvent(QMouseEvent *) override
+    {
+        setRepeatAction(SliderNoAction);
+        setSliderDown(false);
+    }
+
+    void wheelEvent(QWheelEvent *event) override
+    {
+        event->setAccepted(hasFocus());
+        if (!hasFocus())
+            return;
+        m_wheel += event->angleDelta().y();
+        if (std::abs(m_wheel) >= QWheelEvent::DefaultDeltasPerStep)
+            triggerAction((std::exchange(m_wheel, 0) > 0) != invertedControls() ? SliderSingleStepAdd
+                                                                                : SliderSingleStepSub);
+    }
+
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        const QColor color = isEnabled() ? look::accent : look::border;
+        const double middle = height() / 2.0;
+        painter.setPen(QPen(isEnabled() ? look::border : look::softBorder, 4, Qt::SolidLine, Qt::RoundCap));
+        painter.drawLine(QPointF(start, middle), QPointF(start + span(), middle));
+        painter.setPen(QPen(color, 4, Qt::SolidLine, Qt::RoundCap));
+        painter.drawLine(QPointF(start, middle), QPointF(thumbX(), middle));
+
+        painter.setPen(QPen(color, 1.6, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+        for (const auto &[tip, back] : {std::pair(7, 4), std::pair(width() - 7, -4)})
+            painter.drawPolyline(QPolygonF(
+                {QPointF(tip + back, middle - 4), QPointF(tip, middle), QPointF(tip + back, middle + 4)}));
+
+        const QPointF thumb(thumbX(), middle);
+        if (hasFocus()) {
+            painter.setPen(Qt::NoPen);
+            painter.setBrush(look::selection);
+            painter.drawEllipse(thumb, arrow / 2, arrow / 2);
+        }
+        painter.setPen(QPen(color, hasFocus() ? 3 : 2));
+        painter.setBrush(look::panel);
+        painter.drawEllipse(thumb, thumbRadius - 1, thumbRadius - 1);
+    }
+
+private:
+    static constexpr int arrow = 20, thumbRadius = 7, start = arrow + thumbRadius;
+
+    int span() const { return width() - 2 * start; }
+    int thumbX() const
+    {
+        return start +
+               QStyle::sliderPositionFromValue(minimum(), maximum(), value(), span(), invertedAppearance());
+    }
+
+    int m_grip = 0, m_lastX = 0, m_wheel = 0;
+};
+
+} // namespace
+
+ValueBar::ValueBar(const QString &caption, QWidget *parent)
+    : QWidget(parent), m_track(new Track), m_caption(rowCaption(caption)), m_text(new QLabel)
+{
+    m_track->setObjectName("track");
+    m_track->setAccessibleName(caption);
+    m_text->setObjectName("valueText");
+    m_text->setTextFormat(Qt::PlainText);
+    m_text->setFont(look::font(10, true));
+    m_text->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    reserveText("00.0 " + text(Txt::PressureUnitCmH2O));
+
+    auto *row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(look::gap);
+    row->addWidget(m_caption);
+    row->addWidget(m_track, 1);
+    row->addWidget(m_text);
+    setFocusProxy(m_track);
+    connect(m_track, &QAbstractSlider::actionTriggered, this, &ValueBar::report);
+}
+
+void ValueBar::showValue(int value, int lowest, int highest, const QString &text)
+{
+    m_track->setEnabled(lowest <= highest);
+    m_track->setRange(lowest, highest);
+    m_track->setValue(value);
+    m_text->setText(text);
+}
+
+void ValueBar::setBackwards(bool on)
+{
+    m_track->setInvertedAppearance(on);
+    m_track->setInvertedControls(on);
+}
+
+void ValueBar::dropCaption()
+{
+    m_caption->hide();
+}
+
+void ValueBar::reserveText(const QString &widest)
+{
+    m_text->setMinimumWidth(m_text->fontMetrics().horizontalAdvance(widest) + 2);
+}
+
+void ValueBar::report(int action)
+{
+    const int wanted = m_track->sliderPosition();
+    m_track->setSliderPosition(m_track->value()); // only showValue() moves the thumb
+    switch (action) {
+    case QAbstractSlider::SliderSingleStepAdd:
+    case QAbstractSlider::SliderPageStepAdd:
+        emit stepped(1);
+        break;
+    case QAbstractSlider::SliderSingleStepSub:
+    case QAbstractSlider::SliderPageStepSub:
+        emit stepped(-1);
+        break;
+    default:
+        emit dragged(wanted);
+    }
+}
+
+QLabel *rowCaption(const QString &text)
+{
+    auto *label = new QLabel(text);
+    countAsCaption(*label);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+void countAsCaption(QWidget &control)
+{
+    control.setProperty(captionMark, true);
+}
+
+void alignCaptions(QWidget &area)
+{
+    auto captions = area.findChildren<QWidget *>();
+    captions.removeIf([](const QWidget *child) { return !child->property(captionMark).toBool(); });
+    int widest = 0;
+    for (const QWidget *caption : captions)
+        widest = std::max(widest, caption->sizeHint().width());
+    for (QWidget *caption : captions)
+        caption->setFixedWidth(widest);
+}
+
+void WrapLabelText(QString &text)
+{
+    constexpr qsizetype longestLine = 50;
+    if (text.size() <= longestLine)
+        return;
+    if (const qsizetype blank = text.lastIndexOf(' ', longestLine - 1); blank >= 0)
+        text[blank] = '\n';
+    else
+        text.prepend('\n');
+}
