@@ -111,11 +111,13 @@ void useAxisInk(Canvas &canvas, double widthOnPaper)
 void drawGridLines(Canvas &canvas, const std::vector<QLineF> &lines, double width, double dashOn,
                    double dashOff)
 {
-    // The screen cannot draw a hair line: it shows it a pixel wide, and paler for that.
-    const bool hair = canvas.medium() == Medium::Screen && width < pointsPerPixel;
+    // A screen shows a hair line a whole pixel wide, also that of a PDF page: pale, it leaves the curves in
+    // front.
+    const bool hair = width < pointsPerPixel;
+    const CColor pale = canvas.medium() == Medium::Screen ? BASIC_COLOR::Grey : CColor(160, 160, 160);
     canvas.save();
     canvas.setBlend(hair ? Blend::Multiply : Blend::Normal);
-    canvas.setPen(hair ? BASIC_COLOR::Grey : axisColor, width, dashOn, dashOff);
+    canvas.setPen(hair ? pale : axisColor, width, dashOn, dashOff);
     canvas.lines(lines);
     canvas.restore();
 }

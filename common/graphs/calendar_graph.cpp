@@ -42,7 +42,6 @@ CCalendarGraph::CCalendarGraph(double yMin, double yMax, const CMyOleDateTime &f
 void CCalendarGraph::ResetGraph()
 {
     m_style.zoomed = false;
-    m_scrolled = 0;
     DayGraph::ResetGraph();
 }
 
@@ -135,7 +134,8 @@ void CCalendarGraph::EnsureVisible(const CMyOleDateTime &date)
     const auto day = dayIfSet(date);
     if (layout && day && !layout->shown().contains(*day))
         m_scrolled = std::clamp(*day - layout->period.first, 0, layout->mostScrolled());
-    changed();
+    placeControls();
+    update();
 }
 
 void CCalendarGraph::scrollTo(int days)
@@ -158,6 +158,11 @@ void CCalendarGraph::toggleZoom()
 void CCalendarGraph::updateControls()
 {
     DayGraph::updateControls();
+    placeControls();
+}
+
+void CCalendarGraph::placeControls()
+{
     if (m_style.kind == DayChartKind::Profile) // its owner has one bar for all profiles
         return;
     auto layout = screenLayout();

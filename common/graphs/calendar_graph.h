@@ -56,6 +56,7 @@ private:
     std::optional<DayLayout> layoutOfDays(const CDoubleRect &area, Medium medium,
                                           const ChartPage &page) const;
     std::optional<int> dayAt(const QPointF &pixel) const;
+    void placeControls();
     void placeScrollBar(const std::optional<DayLayout> &layout);
     void toggleZoom();
 

@@ -61,18 +61,18 @@ void drawFrame(Canvas &canvas, const ChartData &data, const CDoubleRect &area)
 {
     if (!data.framed)
         return;
-    if (hasTitleBand(data, canvas.medium()))
-        drawBand(canvas, data, area);
     const bool onScreen = canvas.medium() == Medium::Screen;
     CDoubleRect frame = area;
     if (onScreen)
         frame.DeflateRect(0, 0, pointsPerPixel, pointsPerPixel);
+    if (hasTitleBand(data, canvas.medium()))
+        drawBand(canvas, data, frame);
     if (data.brandedFrame) {
         DrawCorvaneRect(canvas, frame, CColor(0, 183, 240));
         return;
     }
     canvas.save();
-    canvas.setPen(onScreen ? CColor(128, 128, 128) : BASIC_COLOR::Black, onScreen ? pointsPerPixel : 0.5);
+    canvas.setPen(onScreen ? CColor(128, 128, 128) : BASIC_COLOR::Black, onScreen ? 0 : 0.5);
     canvas.setFill(BASIC_COLOR::White, Fill::None);
     canvas.rectangle(frame, onScreen ? cornerRadius : 0);
     canvas.restore();

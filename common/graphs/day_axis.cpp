@@ -93,7 +93,9 @@ private:
 
     void write(const QString &text, double left, const QSizeF &size, const CTextBox &box) const
     {
-        m_canvas.text(text, CDoubleRect(QRectF(QPointF(left, m_y + labelDrop), size)), box, Fit::Overflow);
+        // The last label of a printed profile may run on under the caption.
+        const double top = m_y + labelDrop + (m_isProfile && !m_layout.onScreen() ? 2 : 0);
+        m_canvas.text(text, CDoubleRect(QRectF(QPointF(left, top), size)), box, Fit::Overflow);
     }
 
     /// Dates read downwards, in narrow slots in smaller letters; where even those touch, some are left out.

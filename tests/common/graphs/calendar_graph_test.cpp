@@ -31,7 +31,7 @@ void fill(CCalendarGraph &graph, int first, int count)
     graph.AddCurve(curve);
 }
 
-/// The whole screen's plot is 300 points wide: 17 slots.
+/// Its plot is 300 points wide: 17 slots.
 class CalendarGraph : public testing::Test
 {
 protected:
@@ -260,9 +260,9 @@ TEST(ProfileGraph, TellsItsOwnerWhatFitsAndScrollsForHim)
     told.clear();
     graph.setFirstDay(500);
     EXPECT_EQ(graph.firstDay(), 90 - 17);
-    EXPECT_TRUE(told.empty());
     graph.SelectItems({day(10)});
     EXPECT_EQ(graph.firstDay(), 10);
+    EXPECT_TRUE(told.empty());
 }
 
 TEST(ProfileGraph, ALineCrossesMissingDaysAndEntersTheView)
