@@ -4,17 +4,16 @@
 #include "app/shell/app_shell.h"
 #include "app/shell/card_form.h"
 #include "app/shell/patient_document.h"
-#include "app/shell/titled_panel.h"
 #include "common/controls/look.h"
 #include "common/controls/message_boxes.h"
-#include "common/controls/picture_buttons.h"
 #include "common/foundation/patient_record.h"
 #include "gearbase/data/device_settings.h"
 #include "gearbase/data/settings_card.h"
+#include "gearbase/dialogs/card_check_list.h"
+#include "gearbase/dialogs/card_writing.h"
 #include "gearbase/dialogs/preference_dialogs.h"
 
-#include <QGridLayout>
-#include <QLabel>
+#include <QVBoxLayout>
 
 namespace
 {
@@ -26,29 +25,6 @@ void showPatient(AppShell &shell, PatientMgrView &manager)
     shell.showIdentityBand(hasPatient, false);
     if (hasPatient)
         manager.UpdateIdentityPanel();
-}
-
-/// The items of a card, each with the value that it will bring.
-QWidget *buildCheckList(CDeviceSDcard &card, CKestoBaseSettings &settings)
-{
-    const bool isMaintenance = card.GetCardType() == SDCARD_CARD_TYPE::Maintenance;
-    auto *panel = new TitledPanel(text(isMaintenance ? Txt::MaintenanceCard : Txt::PatientCard));
-    panel->setMinimumWidth(560);
-    auto *rows = new QGridLayout(panel);
-    rows->setContentsMargins(look::margin, panel->GetBarHeight() + look::margin, look::margin, look::margin);
-    rows->setHorizontalSpacing(3 * look::margin);
-    rows->setVerticalSpacing(look::margin);
-    rows->setColumnStretch(1, 1);
-    for (int i = 0; i < card.getNBItems(); ++i) {
-        QString label, value = text(Txt::UnchangedOnDevice);
-        card.UpdateDisplayItem(i, &settings, label, value);
-        auto *shown = new QLabel(value);
-        shown->setObjectName("item" + QString::number(i));
-        shown->setTextFormat(Qt::PlainText);
-        rows->addWidget(new QLabel(label), i, 0);
-        rows->addWidget(shown, i, 1);
-    }
-    return panel;
 }
 
 } // namespace
@@ -106,17 +82,16 @@ CardProgrammingPage::CardProgrammingPage(AppShell &shell, PatientMgrView &manage
     : PatientPage(parent)
 {
     showPatient(shell, manager);
+    const auto card = shell.document().cardSettings();
+    const auto settings = shell.document().settings();
+    if (!card || !settings)
+        return;
+    auto *list = new CMgrFormUpldCheckList(card, settings);
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, 3 * look::margin, look::margin, look::margin);
-    layout->setSpacing(look::margin);
-    const CKVOMainDoc &document = shell.document();
-    if (document.cardSettings() && document.settings())
-        layout->addWidget(buildCheckList(*document.cardSettings(), *document.settings()), 0,
-                          Qt::AlignHCenter);
-    // Nothing can be written as long as there is no editor for the settings.
-    auto *write = new MyButton(BUTTON_WIDTH::W256, text(Txt::WriteOnMemoryCard), "write-card");
-    write->setObjectName("write");
-    write->setEnabled(false);
-    layout->addWidget(write, 0, Qt::AlignHCenter);
-    layout->addStretch(1);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->addWidget(list, 0, Qt::AlignCenter);
+    connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, &shell, card, settings] {
+        const auto patient = shell.document().patient();
+        writeMemoryCard(*card, *settings, patient.get(), window());
+    });
 }

@@ -2,6 +2,7 @@
 
 #include "app/patients/patient_manager.h"
 #include "app/shell/app_shell.h"
+#include "app/shell/application.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"
@@ -73,7 +74,8 @@ ConfigurationPage::ConfigurationPage(AppShell &shell, PatientMgrView &manager, Q
     addButton(column, "language", text(Txt::Language), "language", &ConfigurationPage::chooseLanguage);
     addButton(column, "connection", text(Txt::SerialPort), "serial-port", &ConfigurationPage::editConnection);
     addButton(column, "units", units, "units", &ConfigurationPage::editUnits);
-    addButton(column, "analysisParameters", text(Txt::AnalysisParameters), "analysis-settings");
+    addButton(column, "analysisParameters", text(Txt::AnalysisParameters), "analysis-settings",
+              &ConfigurationPage::editAnalysisParameters);
     addButton(column, "general", text(Txt::General), "general-options",
               &ConfigurationPage::editGeneralValues);
     addButton(column, "provider", text(Txt::ProviderLogo), "provider-logo", &ConfigurationPage::editProvider);
@@ -111,6 +113,11 @@ void ConfigurationPage::editUnits()
     CSetSizeAndWeightUnitsDlg dialog(appProfile().text("UI", "Units") != "US", window());
     if (dialog.exec() == QDialog::Accepted)
         tellUnless(appProfile().setText("UI", "Units", dialog.IsStdUnits() ? "ST" : "US"));
+}
+
+void ConfigurationPage::editAnalysisParameters()
+{
+    CKVOMainApp::EditComplianceValues(window());
 }
 
 void ConfigurationPage::editGeneralValues()

@@ -22,6 +22,7 @@ private:
     void chooseLanguage();
     void editConnection();
     void editUnits();
+    void editAnalysisParameters();
     void editGeneralValues();
     void editProvider();
 

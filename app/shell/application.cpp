@@ -6,6 +6,7 @@
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
+#include "gearbase/dialogs/compliance_sheet.h"
 #include "gearbase/dialogs/preference_dialogs.h"
 
 #include <QDir>
@@ -87,6 +88,8 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
         appProfile().setNumber("UI", "Lang", language);
         if (count == 2 && arguments[2] == "UNITS")
             editUnits();
+        if (count == 2 && arguments[2] == "COMPVALUES")
+            EditComplianceValues();
         return 0;
     }
     completeProfile();
@@ -138,6 +141,14 @@ void CKVOMainApp::editUnits()
     CSetSizeAndWeightUnitsDlg dialog(IsStandardUnits());
     if (dialog.exec() == QDialog::Accepted)
         SetUnits(dialog.IsStdUnits());
+}
+
+void CKVOMainApp::EditComplianceValues(QWidget *parent)
+{
+    const AnalyzeParameters stored;
+    CSetComplianceValuesPSh sheet(stored, {}, parent);
+    if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
+        sheet.GetAP().WriteToAppIni();
 }
 
 void CKVOMainApp::showAbout(QWidget *parent)

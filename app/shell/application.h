@@ -24,6 +24,7 @@ public:
     ///   INIT_DIR_PAT <folder>   patients of another folder, this time only
     ///   <language>              sets the language of the user interface
     ///   <language> UNITS        and asks for the units of height and weight
+    ///   <language> COMPVALUES   and asks for the thresholds of the analysis
     std::optional<int> start(const QStringList &arguments);
 
     /// Without a separator at its end.
@@ -34,6 +35,8 @@ public:
     static void SetUnits(bool standard);
     /// cm and kg; otherwise inches and pounds.
     static bool IsStandardUnits();
+    /// The thresholds of the analysis that new patients start with.
+    static void EditComplianceValues(QWidget *parent = nullptr);
     /// The user can go on to the manual.
     static void showAbout(QWidget *parent);
 

@@ -1,11 +1,13 @@
 #include "gearbase/dialogs/general_values_sheet.h"
 
+#include "common/controls/icons.h"
 #include "common/controls/look.h"
 
 #include <QCheckBox>
+#include <QGridLayout>
 #include <QGroupBox>
+#include <QLabel>
 #include <QRadioButton>
-#include <QVBoxLayout>
 
 namespace
 {
@@ -20,10 +22,15 @@ struct Choice {
         auto *box = new QGroupBox(text(Txt::ActionsAfterDownload) + " (" + text(source) + ')');
         keep->setObjectName(QString("keep") + name);
         ask->setObjectName(QString("ask") + name);
-        auto *layout = new QVBoxLayout(box);
+        auto *picture = new QLabel;
+        picture->setPixmap(
+            icon("delete").pixmap(QSize(look::largeIcon, look::largeIcon), box->devicePixelRatio()));
+        auto *layout = new QGridLayout(box);
         layout->setSpacing(look::gap);
-        layout->addWidget(keep);
-        layout->addWidget(ask);
+        layout->setColumnStretch(0, 1);
+        layout->addWidget(keep, 0, 0);
+        layout->addWidget(ask, 1, 0);
+        layout->addWidget(picture, 0, 1, 2, 1);
         page.addWidget(box);
     }
 };
@@ -98,4 +105,14 @@ CSetGeneralValuesPSh::CSetGeneralValuesPSh(const GeneralValues &values, QWidget 
 {
     AddPage(new CSetGeneralValuesObsPge(m_values));
     AddPage(new CSetGeneralValuesOxyPge(m_values));
+}
+
+CSetGeneralValuesDlg::CSetGeneralValuesDlg(const GeneralValues &values, QWidget *parent)
+    : CQDVDialog(parent), m_values(values), m_page(new CSetGeneralValuesObsPge(m_values))
+{
+    setWindowTitle(text(Txt::General));
+    m_page->layout()->setContentsMargins({});
+    auto *layout = columnWithMargins(this);
+    layout->addWidget(m_page, 1);
+    layout->addWidget(addButtons());
 }

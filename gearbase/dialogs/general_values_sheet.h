@@ -24,3 +24,20 @@ public:
 private:
     GeneralValues m_values;
 };
+
+/// The first page of that sheet as a dialog of its own: the choice for cards stays as it is.
+class CSetGeneralValuesDlg : public CQDVDialog
+{
+    Q_OBJECT
+public:
+    explicit CSetGeneralValuesDlg(const GeneralValues &values, QWidget *parent = nullptr);
+
+    const GeneralValues &values() const { return m_values; }
+
+protected:
+    bool takeBack() override { return m_page->takeBack(); }
+
+private:
+    GeneralValues m_values;
+    CQDVPropPage *m_page;
+};

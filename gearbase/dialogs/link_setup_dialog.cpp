@@ -57,7 +57,8 @@ bool CDlgRSLinkSetup::SaveInConfigurationFile()
 
 bool CDlgRSLinkSetup::takeBack()
 {
-    m_connection.type = m_usb->isChecked() ? "USB" : "BT";
+    if (m_usb->isEnabled()) // an open link keeps its kind, also a serial one
+        m_connection.type = m_usb->isChecked() ? "USB" : "BT";
     if (m_usbSpeed->currentIndex() >= 0) // a speed of the profile that is not offered stays
         m_connection.usbSpeed = m_usbSpeed->currentText();
     return true;

@@ -16,7 +16,7 @@ public:
 
     /// For an open link: its kind cannot be changed.
     void ChangeSpeedOnly();
-    /// Of the accepted choice; 0 for Bluetooth.
+    /// Of the accepted choice; 0 for a link other than USB.
     int GetSpeed() const;
     /// Stores the accepted choice; false when that failed.
     bool SaveInConfigurationFile();

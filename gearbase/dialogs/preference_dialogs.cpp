@@ -3,8 +3,9 @@
 #include "common/controls/look.h"
 #include "common/controls/text_fields.h"
 #include "common/foundation/date_time.h"
+#include "gearbase/data/device_settings.h"
+#include "gearbase/dialogs/choice_box.h"
 
-#include <QButtonGroup>
 #include <QComboBox>
 #include <QEvent>
 #include <QGroupBox>
@@ -18,15 +19,6 @@
 
 namespace
 {
-
-/// One choice below the other; `id` is what the group answers for it.
-void addChoice(QButtonGroup *group, QVBoxLayout *layout, Txt caption, const QString &name, int id)
-{
-    auto *choice = new QRadioButton(text(caption));
-    choice->setObjectName(name);
-    group->addButton(choice, id);
-    layout->addWidget(choice);
-}
 
 QLabel *newNote(Txt note)
 {
@@ -42,23 +34,39 @@ constexpr int longestShift = 48; // quarters of an hour
 // Units
 
 CSetSizeAndWeightUnitsDlg::CSetSizeAndWeightUnitsDlg(bool standard, QWidget *parent)
-    : CQDVDialog(parent), m_units(new QButtonGroup(this))
+    : CQDVDialog(parent), m_units(new ChoiceBox(text(Txt::PleaseChooseUnitsForHeightAndWeight)))
 {
     setWindowTitle(text(Txt::Units));
-    auto *box = new QGroupBox(text(Txt::PleaseChooseUnitsForHeightAndWeight));
-    auto *choices = new QVBoxLayout(box);
-    addChoice(m_units, choices, Txt::CmKg, "standard", true);
-    addChoice(m_units, choices, Txt::InLb, "imperial", false);
-    m_units->button(standard)->setChecked(true);
+    m_units->add(Txt::CmKg, "standard", true);
+    m_units->add(Txt::InLb, "imperial", false);
+    m_units->choose(standard);
     auto *layout = columnWithMargins(this);
-    layout->addWidget(box, 1);
+    layout->addWidget(m_units, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(360);
 }
 
 bool CSetSizeAndWeightUnitsDlg::IsStdUnits() const
 {
-    return m_units->checkedId() != 0;
+    return m_units->chosen() != 0;
+}
+
+CSetPressureUnitsDlg::CSetPressureUnitsDlg(CPAP_PRESSURE_UNIT unit, QWidget *parent)
+    : CQDVDialog(parent), m_units(new ChoiceBox(text(Txt::PressureUnit)))
+{
+    setWindowTitle(text(Txt::Units));
+    m_units->add(Txt::PressureUnitChoiceCmH2O, "cmH2O", int(CPAP_PRESSURE_UNIT::CmH2O))->setChecked(true);
+    m_units->add(Txt::HPa, "hPa", int(CPAP_PRESSURE_UNIT::HPa));
+    m_units->choose(int(unit));
+    auto *layout = columnWithMargins(this);
+    layout->addWidget(m_units, 1);
+    layout->addWidget(addButtons());
+    setMinimumWidth(280);
+}
+
+CPAP_PRESSURE_UNIT CSetPressureUnitsDlg::GetUnits() const
+{
+    return static_cast<CPAP_PRESSURE_UNIT>(m_units->chosen());
 }
 
 // Patient reference
@@ -132,29 +140,27 @@ std::int8_t CSetTimeShiftDlg::GetTimeShift() const
 // Target device
 
 CTargetDlg::CTargetDlg(DeviceType preset, QWidget *parent)
-    : CQDVDialog(parent), m_types(new QButtonGroup(this))
+    : CQDVDialog(parent), m_types(new ChoiceBox(text(Txt::DeviceType)))
 {
     setWindowTitle(text(Txt::MaintenanceCard));
-    auto *box = new QGroupBox(text(Txt::DeviceType));
-    auto *choices = new QVBoxLayout(box);
     for (const DeviceType type :
          {DeviceType::Auto2700, DeviceType::Bilevel2710, DeviceType::Bilevel2720, DeviceType::Auto2730}) {
         const int id = static_cast<int>(type);
-        addChoice(m_types, choices, DeviceTypeToIDS(type), "type" + QString::number(id), id);
-        m_types->button(id)->setChecked(type == preset);
-        m_types->button(id)->installEventFilter(this);
+        QRadioButton *choice = m_types->add(DeviceTypeToIDS(type), "type" + QString::number(id), id);
+        choice->installEventFilter(this);
+        connect(choice, &QRadioButton::toggled, this, [this] { okButton()->setEnabled(true); });
     }
     auto *layout = columnWithMargins(this);
-    layout->addWidget(box, 1);
+    layout->addWidget(m_types, 1);
     layout->addWidget(addButtons());
     setMinimumWidth(320);
-    okButton()->setEnabled(m_types->checkedButton());
-    connect(m_types, &QButtonGroup::buttonClicked, this, [this] { okButton()->setEnabled(true); });
+    okButton()->setEnabled(false);
+    m_types->choose(static_cast<int>(preset));
 }
 
 DeviceType CTargetDlg::GetDeviceType() const
 {
-    return static_cast<DeviceType>(m_types->checkedId());
+    return static_cast<DeviceType>(m_types->chosen());
 }
 
 bool CTargetDlg::eventFilter(QObject *watched, QEvent *event)

@@ -5,9 +5,9 @@
 
 #include <cstdint>
 
-class QButtonGroup;
+class ChoiceBox;
 class QComboBox;
-class QPushButton;
+enum class CPAP_PRESSURE_UNIT : std::int32_t;
 
 // Small dialogs that each edit one value. They store nothing: read the value when the dialog was accepted.
 
@@ -22,7 +22,20 @@ public:
     bool IsStdUnits() const;
 
 private:
-    QButtonGroup *m_units;
+    ChoiceBox *m_units;
+};
+
+/// The unit in which pressures are shown.
+class CSetPressureUnitsDlg : public CQDVDialog
+{
+    Q_OBJECT
+public:
+    explicit CSetPressureUnitsDlg(CPAP_PRESSURE_UNIT unit, QWidget *parent = nullptr);
+
+    CPAP_PRESSURE_UNIT GetUnits() const;
+
+private:
+    ChoiceBox *m_units;
 };
 
 /// The patient reference that a maintenance card gives to a device.
@@ -67,5 +80,5 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QButtonGroup *m_types;
+    ChoiceBox *m_types;
 };

@@ -48,7 +48,7 @@ private:
 CSetProviderDataDlg::CSetProviderDataDlg(const CIniMgr::Provider &provider, const QString &logoFolder,
                                          QWidget *parent)
     : CQDVDialog(parent), m_provider(provider), m_logoFolder(logoFolder), m_name(new CMyEdit),
-      m_technician(new CMyEdit), m_address(new QPlainTextEdit), m_logo(new LogoView),
+      m_technician(new QLineEdit), m_address(new QPlainTextEdit), m_logo(new LogoView),
       m_browse(new QPushButton), m_erase(new QPushButton(text(Txt::Erase)))
 {
     setWindowTitle(text(Txt::ProviderLogo));

@@ -33,7 +33,8 @@ private:
     const QString m_logoFolder;
     QString m_logoFile; ///< as chosen; empty for none
 
-    CMyEdit *m_name, *m_technician;
+    CMyEdit *m_name;
+    QLineEdit *m_technician;
     QPlainTextEdit *m_address;
     LogoView *m_logo;
     QPushButton *m_browse, *m_erase;

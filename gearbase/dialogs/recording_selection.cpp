@@ -60,7 +60,8 @@ CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, 
     auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
     layout->addWidget(buildButtons());
-    resize(1040, 460);
+    updateButtons();
+    resize(1020, 460);
     m_list->setFocus();
 }
 

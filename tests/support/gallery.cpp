@@ -32,12 +32,12 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), graphPages(), chartPages()});
+    return joined({controlPages(), listPages(), maintenancePages(), graphPages(), chartPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), deviceDialogs()});
+    return joined({messageBoxes(), commonDialogs(), maintenanceDialogs(), deviceDialogs()});
 }
 
 } // namespace gallery

@@ -34,10 +34,12 @@ std::vector<Box> boxes();
 // The parts of these lists, each in a file of its own. A new page or dialog is a function and a row there.
 std::vector<Page> controlPages();
 std::vector<Page> listPages();
+std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
 std::vector<Page> chartPages();
 std::vector<Box> messageBoxes();
 std::vector<Box> commonDialogs();
+std::vector<Box> maintenanceDialogs();
 std::vector<Box> deviceDialogs();
 
 } // namespace gallery

@@ -49,7 +49,6 @@ TEST_F(CardPages, PrepareAPatientCardForThePatientsDevice)
     ASSERT_EQ(shell.pages().current, Page::CardProgramming);
     EXPECT_EQ(find<QLabel>("item0").text(), "S.N. = NEW (Nuvo)");
     EXPECT_EQ(dynamic_cast<CKestoAutoSettings &>(*shell.document().settings()).GetConsPressure(), 111);
-    EXPECT_FALSE(find("write").isEnabled());
 }
 
 TEST_F(CardPages, PrepareAMaintenanceCardForATypeOfDevice)

@@ -83,3 +83,14 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     EXPECT_EQ(shell.pages().current, Page::Language);
     EXPECT_EQ(shell.asked, QStringList({"connectionTypeChanged", "connectionTypeChanged", "setLanguage"}));
 }
+
+TEST_F(ConfigurationPages, StoreTheThresholdsOfTheAnalysisWhenTheyWereChanged)
+{
+    ProfileFile &profile = appProfile();
+    edit("analysisParameters", {"ok"});
+    edit("analysisParameters", {"excludeRamp", "cancel"});
+    EXPECT_FALSE(profile.contains("Compliance", "ActionTypeVisuRampe"));
+    edit("analysisParameters", {"excludeRamp", "ok"});
+    profile.reload();
+    EXPECT_EQ(profile.number("Compliance", "ActionTypeVisuRampe"), 1);
+}

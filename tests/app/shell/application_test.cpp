@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QLabel>
+#include <QLineEdit>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -48,6 +49,17 @@ TEST(Application, StartsAsTheCommandLineSays)
     }
     EXPECT_EQ(notifier->messages().size(), 1U);
     RecordingNotifier::restore();
+}
+
+TEST(Application, EditsTheThresholdsAndEndsWhenStartedForThat)
+{
+    const TestHome home;
+    onNextBox([](QDialog &sheet) {
+        sheet.findChild<QLineEdit *>("hours")->setText("6");
+        sheet.accept();
+    });
+    EXPECT_EQ(CKVOMainApp().start({"KVOMain", "2057", "COMPVALUES"}), 0);
+    EXPECT_EQ(appProfile().number("Compliance", "HoursNumber"), 6);
 }
 
 TEST(Application, TakesOverAnOldProfile)

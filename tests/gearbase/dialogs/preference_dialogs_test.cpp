@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/preference_dialogs.h"
 
+#include "common/foundation/profile_file.h"
 #include "common/foundation/profile_settings.h"
 #include "gearbase/dialogs/link_setup_dialog.h"
 #include "gearbase/dialogs/provider_dialog.h"
@@ -58,6 +59,14 @@ TEST(PreferenceDialogs, ChangeTheSpeedOfAnOpenLink)
     dialog.accept();
     EXPECT_EQ(dialog.GetSpeed(), 115200);
     EXPECT_EQ(CIniMgr().GetLink().speed, 921600U); // nothing is stored unasked
+
+    appProfile().setText("CONNECTION", "Type", "RS232");
+    CDlgRSLinkSetup serial;
+    serial.ChangeSpeedOnly();
+    serial.accept();
+    EXPECT_EQ(serial.GetSpeed(), 0);
+    EXPECT_TRUE(serial.SaveInConfigurationFile());
+    EXPECT_EQ(CIniMgr().GetLink().type, "RS232");
 }
 
 TEST(PreferenceDialogs, CopyTheLogoOfTheProviderWhenAllIsAccepted)
@@ -68,7 +77,7 @@ TEST(PreferenceDialogs, CopyTheLogoOfTheProviderWhenAllIsAccepted)
     QImage picture(20, 10, QImage::Format_RGB32);
     picture.fill(Qt::blue);
     ASSERT_TRUE(picture.save(home.file("logo.bmp")));
-    const CIniMgr::Provider before{{}, "Clinic", "Anne", "Street 1\nTown"};
+    const CIniMgr::Provider before{{}, "Clinic", "Anne \"Nan\" Lee", "Street 1\nTown"};
 
     for (const QString button : {"cancel", "ok"}) {
         CSetProviderDataDlg dialog(before, home.file("kept"));
@@ -82,6 +91,7 @@ TEST(PreferenceDialogs, CopyTheLogoOfTheProviderWhenAllIsAccepted)
         EXPECT_EQ(QFileInfo::exists(home.file("kept/logo.bmp")), isKept);
         EXPECT_EQ(dialog.provider().logoFile, isKept ? home.file("kept/logo.bmp") : QString());
         EXPECT_EQ(dialog.provider().freeText, before.freeText);
+        EXPECT_EQ(dialog.provider().techName, before.techName);
     }
 
     CSetProviderDataDlg dialog({home.file("kept/logo.bmp"), {}, {}, {}}, home.file("kept"));

@@ -134,3 +134,10 @@ TEST_F(RecordingSelection, AsksForAFolderUntilItHoldsRecordings)
     click("changeFolder");
     EXPECT_FALSE(offersSessions());
 }
+
+TEST_F(RecordingSelection, OffersNothingAfterACancelledChoiceOfFolder)
+{
+    onNextBox([](QDialog &box) { box.reject(); });
+    open("gone");
+    EXPECT_FALSE(offersSessions() || offersCurves());
+}

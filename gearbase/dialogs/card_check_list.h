@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QFrame>
+
+#include <memory>
+#include <vector>
+
+class CDeviceSDcard;
+class CKestoBaseSettings;
+class QGridLayout;
+class QLabel;
+
+/// What a memory card will change on its device, one row for each item with the button that edits it.
+/// It changes card and settings; writing is left to its owner.
+class CMgrFormUpldCheckList : public QFrame
+{
+    Q_OBJECT
+public:
+    CMgrFormUpldCheckList(std::shared_ptr<CDeviceSDcard> card, std::shared_ptr<CKestoBaseSettings> settings,
+                          QWidget *parent = nullptr);
+
+signals:
+    void writeRequested();
+
+private:
+    struct Row {
+        QLabel *label, *value;
+    };
+
+    void addRow(QGridLayout &grid, int position);
+    QLayout *buildButtons();
+    void showItems();
+
+    const std::shared_ptr<CDeviceSDcard> m_card;
+    const std::shared_ptr<CKestoBaseSettings> m_settings;
+    std::vector<Row> m_rows;
+};
