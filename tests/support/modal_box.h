@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QPointer>
 #include <QTimer>
 
 #include <functional>
@@ -9,7 +10,8 @@
 /// Acts on the modal box that opens next, once it is there; the act must close it.
 inline void onNextBox(std::function<void(QDialog &)> act)
 {
-    QWidget *before = QApplication::activeModalWidget();
+    // Guarded: the next box can have the address of the one that has just gone.
+    const QPointer<QWidget> before = QApplication::activeModalWidget();
     QTimer::singleShot(0, qApp, [act = std::move(act), before] {
         auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         if (box && box != before)
