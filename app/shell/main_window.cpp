@@ -16,6 +16,7 @@
 #include "common/foundation/profile_file.h"
 #include "gearbase/data/card_import.h"
 #include "gearbase/data/device_data.h"
+#include "gearbase/data/server_client.h"
 #include "gearbase/data/settings_card.h"
 #include "plugin/device/settings_record.h"
 
@@ -568,7 +569,7 @@ void CMainFrame::setLanguage(quint16 id, bool store)
         appProfile().setNumber("Compliance", "WithoutHypopneaCNT", 1);
         appProfile().setNumber("Compliance", "ActionTypeVisuRampe", 1);
     }
-    m_taskBar->allowUpload(canUpload(m_language));
+    m_taskBar->allowUpload(canUpload(m_language) && !CHTTPWrap::configuredServer().isEmpty());
     m_taskBar->languageChanged();
     m_band->panel().languageChanged();
     setWindowTitle(text(Txt::KVO) + ' ' + CKVOMainApp::version());

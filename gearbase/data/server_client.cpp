@@ -35,7 +35,8 @@ QByteArray formWith(const QByteArray &json)
 
 } // namespace
 
-CHTTPWrap::CHTTPWrap(const QString &userAgent, const QUrl &server) : m_userAgent(userAgent), m_server(server)
+CHTTPWrap::CHTTPWrap(const QString &userAgent, const QUrl &server, std::stop_token stop)
+    : m_userAgent(userAgent), m_server(server), m_stop(std::move(stop))
 {
     m_network.setProxyFactory(new SystemProxy);
 }
@@ -43,7 +44,12 @@ CHTTPWrap::CHTTPWrap(const QString &userAgent, const QUrl &server) : m_userAgent
 QUrl CHTTPWrap::configuredServer()
 {
     const QString host = appProfile().text("DataServer", "Host").trimmed();
-    return host.isEmpty() ? QUrl() : QUrl("https://" + host);
+    if (host.isEmpty())
+        return {};
+    QUrl server(host.contains("://") ? host : "https://" + host);
+    if (server.scheme() != "http" || server.host() != "127.0.0.1")
+        server.setScheme("https");
+    return server;
 }
 
 QString CHTTPWrap::getServerDateTime()
@@ -102,8 +108,12 @@ QByteArray CHTTPWrap::SendRequest(Verb verb, const QString &object, const QByteA
             isLate = true;
             reply->abort();
         });
+        const std::stop_callback endsWait(
+            m_stop, [&waiting] { QMetaObject::invokeMethod(&waiting, "quit", Qt::QueuedConnection); });
         if (!reply->isFinished())
             waiting.exec(QEventLoop::ExcludeUserInputEvents);
+        if (m_stop.stop_requested())
+            return {};
 
         const int status = reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
         const bool failed = reply->error() != QNetworkReply::NoError;

@@ -5,14 +5,16 @@
 #include <QString>
 #include <QUrl>
 
+#include <stop_token>
+
 /// Talks to the data server. Every call waits for its answer, 30 seconds at most: make and use an object on
 /// one thread, not on that of the user interface. Certificates are always checked.
 class CHTTPWrap
 {
 public:
-    /// server: such as "https://host"
-    CHTTPWrap(const QString &userAgent, const QUrl &server);
-    /// The server named in the profile; empty when none is.
+    /// server: such as "https://host". `stop` ends a wait in silence, like one without an answer.
+    CHTTPWrap(const QString &userAgent, const QUrl &server, std::stop_token stop = {});
+    /// The server named in the profile; empty when none is. Plain HTTP only on the loopback address.
     static QUrl configuredServer();
 
     QString getServerDateTime();
@@ -35,6 +37,7 @@ private:
     QNetworkAccessManager m_network;
     QString m_userAgent;
     QUrl m_server;
+    std::stop_token m_stop;
     int m_statusCode = 0;
     QString m_errorAnswer;
 };

@@ -1,25 +1,75 @@
+#include "common/foundation/app_folders.h"
+#include "common/foundation/clock.h"
 #include "common/foundation/device_type.h"
+#include "common/foundation/profile_file.h"
 #include "common/foundation/profile_settings.h"
+#include "common/foundation/stored_file.h"
+#include "tests/support/data_server.h"
+#include "tests/support/memory_card.h"
+#include "tests/support/sample_therapy.h"
 #include "tests/support/simulated_device.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDate>
 #include <QDir>
+#include <QJsonDocument>
 #include <QProcess>
 #include <QStandardPaths>
 
 #include <cstdio>
 
-/// Starts the program with a simulated device to connect to, for whoever has no real one. Its patients and
-/// settings stay apart from the real ones, and are still there the next time.
+namespace
+{
+
+bool offerDevice(const SimulatedDevice &device)
+{
+    CIniMgr profile;
+    CIniMgr::Connection connection = profile.GetConnectionSection();
+    connection.type = "EXT"; // the one kind of line without an echo that takes any name of a port
+    connection.extPort = device.port();
+    return profile.StoreConnectionSection(connection);
+}
+
+bool offerCard(const DeviceDescription &device)
+{
+    const QString folder = AppFolders::inHome("Memory card");
+    QDir(folder).removeRecursively();
+    MemoryCard{device}.write(folder);
+    return appProfile().setText("Dovozeraro", "SDSourceDir", folder);
+}
+
+bool offerServer(DataServer &server)
+{
+    const QString folder = AppFolders::inHome("Data server");
+    server.onDocument = [folder](const QJsonObject &document) {
+        writeWholeFile(folder + Clock::now().Format("/%Y%m%d-%H%M%S.json"), QJsonDocument(document).toJson());
+    };
+    return QDir().mkpath(folder) && appProfile().setText("DataServer", "Host", server.url().toString());
+}
+
+/// The server lives on the event loop meanwhile.
+int runProgram(const QStringList &arguments)
+{
+    QProcess program;
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    QObject::connect(&program, &QProcess::finished, &QCoreApplication::exit);
+    program.start(QCoreApplication::applicationDirPath() + "/KVOMain", arguments);
+    return program.waitForStarted() ? QCoreApplication::exec() : 1;
+}
+
+} // namespace
+
+/// Starts the program with a simulated device, its memory card and a data server, for whoever has no real
+/// one. Its patients and settings stay apart from the real ones, and are still there the next time.
 int main(int argc, char **argv)
 {
     const QCoreApplication application(argc, argv);
     QCommandLineParser parser;
-    parser.setApplicationDescription("The program with a simulated device that holds thirty nights.");
+    parser.setApplicationDescription("The program with a simulated device that holds four months of nights.");
     parser.addHelpOption();
-    const QCommandLineOption type("type", "2700 or 2730 (auto-CPAP), 2710 or 2720 (bilevel).", "model", "2700");
+    const QCommandLineOption type("type", "2700 or 2730 (auto-CPAP), 2710 or 2720 (bilevel).", "model",
+                                  "2700");
     parser.addOption(type);
     parser.process(application);
     const auto model = static_cast<DeviceType>(parser.value(type).toInt());
@@ -32,13 +82,12 @@ int main(int argc, char **argv)
         const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
         qputenv("KVO_HOME", (data + "/kvomain-simulated").toUtf8());
     }
-    const QDate evening = QDate::currentDate().addDays(-1);
-    const SimulatedDevice device(describeNights(model, 30, {evening.year(), evening.month(), evening.day()}));
-    CIniMgr profile;
-    CIniMgr::Connection connection = profile.GetConnectionSection();
-    connection.type = "EXT"; // the one kind of line without an echo that takes any name of a port
-    connection.extPort = device.port();
-    if (!profile.StoreConnectionSection(connection))
+    const DeviceDescription description = sampleTherapy(model, QDate::currentDate().addDays(-1));
+    const SimulatedDevice device(description);
+    DataServer server;
+    if (!offerDevice(device) || !offerCard(description) || !offerServer(server)) {
+        std::fprintf(stderr, "Cannot write to %s\n", qPrintable(AppFolders::home()));
         return 1;
-    return QProcess::execute(QCoreApplication::applicationDirPath() + "/KVOMain", parser.positionalArguments());
+    }
+    return runProgram(parser.positionalArguments());
 }

@@ -1,68 +1,23 @@
 #include "gearbase/data/server_client.h"
 
 #include "common/foundation/profile_file.h"
+#include "tests/support/data_server.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
-#include <QTcpServer>
-#include <QTcpSocket>
 #include <gtest/gtest.h>
 
 namespace
 {
 
-/// Keeps every request and gives all of them the same answer.
-class LocalServer : public QTcpServer
-{
-public:
-    LocalServer()
-    {
-        listen(QHostAddress::LocalHost);
-        connect(this, &QTcpServer::newConnection, this, [this] {
-            QTcpSocket *socket = nextPendingConnection();
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { receive(*socket); });
-        });
-    }
-
-    QUrl url() const { return QUrl(QStringLiteral("http://127.0.0.1:%1").arg(serverPort())); }
-    void answerWith(const QByteArray &status, const QByteArray &body, const QByteArray &header = {})
-    {
-        answer = "HTTP/1.1 " + status + "\r\n" + header +
-                 "Content-Length: " + QByteArray::number(body.size()) + "\r\n\r\n" + body;
-    }
-
-    QByteArray answer;
-    bool hangsUp = false;
-    std::vector<QByteArray> requests;
-
-private:
-    void receive(QTcpSocket &socket)
-    {
-        m_received += socket.readAll();
-        const qsizetype head = m_received.indexOf("\r\n\r\n");
-        const qsizetype length = m_received.indexOf("Content-Length: ");
-        const qsizetype body =
-            length < 0 || length > head ? 0 : m_received.mid(length + 16).split('\r')[0].toInt();
-        if (head < 0 || m_received.size() < head + 4 + body)
-            return;
-        requests.push_back(std::exchange(m_received, {}));
-        socket.write(answer);
-        if (hangsUp)
-            socket.close();
-    }
-
-    QByteArray m_received;
-};
-
 class ServerClient : public testing::Test
 {
 protected:
-    ServerClient() { qputenv("no_proxy", "127.0.0.1"); }
     ~ServerClient() override { RecordingNotifier::restore(); }
 
     TestHome m_home;
     std::shared_ptr<RecordingNotifier> m_notifier = RecordingNotifier::install();
-    LocalServer server;
+    DataServer server;
     CHTTPWrap client{"KVO 1.0", server.url()};
 };
 
@@ -75,7 +30,7 @@ bool hasLine(const QByteArray &request, const QByteArray &line)
 
 TEST_F(ServerClient, AsksForDateAndLastSession)
 {
-    server.answerWith("200 OK", "2024-03-05T22:30:00 é");
+    server.answer = DataServer::response("200 OK", "2024-03-05T22:30:00 é");
     EXPECT_EQ(client.getServerDateTime(), QStringLiteral("2024-03-05T22:30:00 é"));
     EXPECT_EQ(client.statusCode(), 200);
     QByteArray last;
@@ -89,7 +44,7 @@ TEST_F(ServerClient, AsksForDateAndLastSession)
         EXPECT_TRUE(hasLine(server.requests[0], line)) << line;
     EXPECT_TRUE(server.requests[1].startsWith("GET /json.php?id=K27%20%26%2042&last=true HTTP/1.1\r\n"));
 
-    server.answerWith("200 OK", "");
+    server.answer = DataServer::response("200 OK", "");
     EXPECT_FALSE(client.getServerLastSession("K2742", last));
 }
 
@@ -98,7 +53,7 @@ TEST_F(ServerClient, SendsSessionsAsAForm)
     const std::pair<const char *, int> answers[] = {
         {"OK", 0}, {"ok", 0}, {"OK\r\n", -1}, {"", -1}, {"error", -1}};
     for (const auto &[answer, result] : answers) {
-        server.answerWith("200 OK", answer);
+        server.answer = DataServer::response("200 OK", answer);
         EXPECT_EQ(client.SendSessionsToServeur(CHTTPWrap::uploadObject("K2742"), "{\"é\":1}"), result)
             << answer;
     }
@@ -118,12 +73,12 @@ TEST_F(ServerClient, SendsSessionsAsAForm)
 
 TEST_F(ServerClient, TellsErrorsOfTheServerApart)
 {
-    server.answerWith("404 Not Found", "no such device: é");
+    server.answer = DataServer::response("404 Not Found", "no such device: é");
     EXPECT_EQ(client.getServerDateTime(), "");
     EXPECT_EQ(client.statusCode(), 404);
     EXPECT_EQ(client.errorAnswer(), QStringLiteral("no such device: é"));
 
-    server.answerWith("302 Found", "moved", "Location: /elsewhere\r\n");
+    server.answer = DataServer::response("302 Found", "moved", "Location: /elsewhere\r\n");
     EXPECT_EQ(client.getServerDateTime(), "");
     EXPECT_EQ(client.statusCode(), 302);
     EXPECT_EQ(server.requests.size(), 2U); // not followed
@@ -152,6 +107,15 @@ TEST_F(ServerClient, IsNamedInTheProfile)
     ProfileFile(m_home.file("kvomain.ini")).setText("DataServer", "Host", "data.example.org:8443");
     appProfile().reload();
     EXPECT_EQ(CHTTPWrap::configuredServer(), QUrl("https://data.example.org:8443"));
+    const std::pair<const char *, const char *> hosts[] = {
+        {"http://127.0.0.1:8080", "http://127.0.0.1:8080"},
+        {"https://example.org", "https://example.org"},
+        {"http://example.org", "https://example.org"},
+        {"http://127.0.0.1:1@example.org", "https://127.0.0.1:1@example.org"}};
+    for (const auto &[host, server] : hosts) {
+        appProfile().setText("DataServer", "Host", host);
+        EXPECT_EQ(CHTTPWrap::configuredServer(), QUrl(server)) << host;
+    }
     appProfile().setText("DataServer", "Host", "");
     EXPECT_TRUE(CHTTPWrap::configuredServer().isEmpty());
 }

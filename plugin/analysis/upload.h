@@ -1,0 +1,8 @@
+#pragma once
+
+class CKestoAutoData;
+class QWidget;
+
+/// Asks the configured data server what it holds, asks the user which sessions to send, sends them and tells
+/// how it went. Throws WindowGone when `window` is deleted meanwhile.
+void uploadSessions(CKestoAutoData &data, QWidget *window);
