@@ -480,9 +480,21 @@ PatientContact CPatientContactInfoEdit::GetData() const
     return contact;
 }
 
+PatientContact CPatientContactInfoEdit::appliedTo(PatientContact contact) const
+{
+    const PatientContact shown = GetData();
+    for (const Entry &entry : m_entries) {
+        if (entry.practitioner < 0 && entry.isChanged())
+            entry.store(contact, entry.read());
+        else if (entry.practitioner >= 0 && (entry.isChanged() || m_practitionerReplaced[entry.practitioner]))
+            contact.physicians[entry.practitioner] = shown.physicians[entry.practitioner];
+    }
+    return contact;
+}
+
 bool CPatientContactInfoEdit::hasChanges() const
 {
-    return m_practitionerReplaced || !m_picture.isEmpty() ||
+    return std::ranges::any_of(m_practitionerReplaced, std::identity()) || !m_picture.isEmpty() ||
            std::ranges::any_of(m_entries, &Entry::isChanged);
 }
 
@@ -501,7 +513,7 @@ void CPatientContactInfoEdit::choosePractitioner(int slot)
 void CPatientContactInfoEdit::showPractitioner(int slot, const CSLDataPhysician &practitioner)
 {
     m_contact.physicians[slot] = practitioner;
-    m_practitionerReplaced = true;
+    m_practitionerReplaced[slot] = true;
     for (Entry &entry : m_entries) {
         if (entry.practitioner != slot)
             continue;

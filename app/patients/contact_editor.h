@@ -35,6 +35,8 @@ public:
                             QWidget *parent = nullptr);
 
     PatientContact GetData() const;
+    /// Puts what the user has changed into a later state of the same patient; a practitioner changes whole.
+    PatientContact appliedTo(PatientContact contact) const;
     bool hasChanges() const;
     /// False for a typed birth date that is none.
     bool isBirthDateValid() const;
@@ -92,5 +94,5 @@ private:
     CBlueEdit *m_birthDate;
     PhotoButton *m_photo;
     QString m_picture;
-    bool m_practitionerReplaced = false;
+    std::array<bool, 3> m_practitionerReplaced{};
 };

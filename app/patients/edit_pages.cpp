@@ -177,27 +177,28 @@ void EditPage::save()
     const bool isConfirmed = m_editor->hasChanges()
                                  ? confirm(Txt::DoYouConfirmTheseChangesForThis, Txt{})
                                  : confirm(Txt::WarningNoModificationsFound, Txt::DoYouWantToContinue);
-    if (!isConfirmed || !setAsideDamagedFile())
+    const auto edit = [this](CSLDataPatient &stored) {
+        store(m_editor->appliedTo(contactOf(stored)), stored);
+    };
+    if (!isConfirmed || !replaceDamagedFile() || !SaveChangedPatient(*m_patient, edit))
         return;
-    CSLDataPatient changed = *m_patient;
-    store(contact, changed);
-    if (!SaveChangedPatient(*m_patient, changed))
-        return;
-    finish(changed);
+    finish(*m_patient);
     if (isRenamed) { // so are his data files, by which his record lists the downloads
         ProgressBox box(&m_manager);
         m_shell.document().ReloadDownloads(box.progress());
     }
 }
 
-bool EditPage::setAsideDamagedFile()
+/// By what is still known of the patient. True when there is nothing to replace, or no more.
+bool EditPage::replaceDamagedFile()
 {
-    if (!m_patient->isUnreadable())
+    CSLDataPatient now(m_patient->GetPUID(), m_patient->patientRoot());
+    if (!m_patient->isUnreadable() || now.Load(true) == 0 || !now.isUnreadable())
         return true;
     if (!confirm(Txt::DamagedPatientFile, Txt::DamagedPatientFileIsKept))
         return false;
     if (m_patient->setAsideDamagedFile())
-        return true;
+        return m_patient->Save(true) == 0;
     Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->patientFile()));
     return false;
 }

@@ -55,7 +55,8 @@ public:
 
 private:
     void save() override;
-    bool setAsideDamagedFile();
+    bool replaceDamagedFile();
 
-    std::shared_ptr<CSLDataPatient> m_patient; ///< as it is on disk; null: there is no current patient
+    std::shared_ptr<CSLDataPatient>
+        m_patient; ///< as he was when the page opened; null: there is no current patient
 };

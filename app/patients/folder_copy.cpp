@@ -1,6 +1,7 @@
 #include "app/patients/folder_copy.h"
 
 #include "app/patients/patient_folder.h"
+#include "app/patients/patient_renaming.h"
 #include "common/foundation/patient_record.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
@@ -236,7 +237,7 @@ CopyReport CopyPatients(const QString &sourceRoot, const QString &targetRoot,
     }
 
     CopyReport report = Copier(sourceRoot, target, ask, progress).run(puids);
-    if (target.Save() != 0)
+    if (target.LoadAndMatchFolders() != 0) // lists the new patients, beside what others have changed since
         report.errors.push_back(cannotWriteList);
     return report;
 }

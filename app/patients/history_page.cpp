@@ -8,6 +8,7 @@
 #include "app/shell/period_form.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"
+#include "common/foundation/notifier.h"
 #include "gearbase/data/device_data.h"
 
 #include <QVBoxLayout>
@@ -70,7 +71,7 @@ std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<Sto
 } // namespace
 
 HistoryPage::HistoryPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
-    : PatientPage(parent), m_shell(shell)
+    : PatientPage(parent), m_shell(shell), m_manager(manager)
 {
     const bool hasPatient = shell.document().patient() != nullptr;
     shell.showIdentityBand(hasPatient, false);
@@ -85,7 +86,6 @@ HistoryPage::HistoryPage(AppShell &shell, PatientMgrView &manager, QWidget *pare
         layout->addStretch(3);
         return;
     }
-    manager.UpdateIdentityPanel();
 
     m_period = new CSelectAnalysisPeriode;
     m_downloads = new CNewTreatmentHistoryForm;
@@ -114,8 +114,10 @@ void HistoryPage::readDownloads()
 {
     CKVOMainDoc &document = m_shell.document();
     // The patient's record lists them, too, but this page never relies on what is stored there.
-    ProgressBox box(this);
-    document.ReloadDownloads(box.progress());
+    document.ReloadDownloads(ProgressBox(this).progress());
+    if (document.hasPatientGone())
+        Notifier::current().tell(formatText(Txt::PatientHasGone, document.patientId()));
+    m_manager.UpdateIdentityPanel();
     m_downloads->FillHistoryList(document);
     m_period->SetPeriodList(findSources(document.downloads()));
 }

@@ -22,6 +22,7 @@ private:
     void openDownload(const QString &label);
 
     AppShell &m_shell;
+    PatientMgrView &m_manager;
     CSelectAnalysisPeriode *m_period = nullptr;
     CNewTreatmentHistoryForm *m_downloads = nullptr;
 };

@@ -48,10 +48,11 @@ PatientCells patientCells(const CPUIDIdentity &patient)
 int SortPatientRegistry(const QString &patientRoot, PatientColumn column)
 {
     CPUIDFinder registry(patientRoot);
-    if (!registry.CanWriteListFile(false) || registry.Load() != 0)
-        return -1;
-    registry.SortBy([column](const CPUIDIdentity &patient) { return sortKey(patient, column); });
-    return registry.Save();
+    const auto sort = [&] {
+        registry.SortBy([column](const CPUIDIdentity &patient) { return sortKey(patient, column); });
+        return true;
+    };
+    return registry.CanWriteListFile(false) && registry.Change(sort) ? 0 : -1;
 }
 
 QString PatientFilter::searchText(const QString &typed)

@@ -163,6 +163,12 @@ void ListPage::readPatients()
     m_registry.LoadAndMatchFolders(box.progress());
 }
 
+void ListPage::readPatientsIfChanged()
+{
+    if (m_registry.isOutdated())
+        readPatients();
+}
+
 void ListPage::show(std::span<const std::size_t> positions)
 {
     m_list->EraseAllRows();
@@ -178,6 +184,7 @@ void ListPage::show(std::span<const std::size_t> positions)
 
 void ListPage::applyFilter(const PatientFilter &filter, const QString &title)
 {
+    readPatientsIfChanged();
     show(FindPatients(m_registry.identities(), filter));
     setListTitle(title);
 }
@@ -198,6 +205,7 @@ void ListPage::showAll()
 
 void ListPage::sort(PatientColumn column)
 {
+    readPatientsIfChanged(); // the long part, if there is one, with a progress box
     if (SortPatientRegistry(m_shell.patientRoot(), column) == 0)
         m_registry.Load();
     m_search->clear();
@@ -233,6 +241,7 @@ void ListPage::completeSearch(const QString &typed)
 
 void ListPage::searchPractitioner(const CSLDataPhysician &practitioner)
 {
+    readPatientsIfChanged();
     ProgressBox box(&m_manager);
     const auto found = FindPatientsOf(practitioner, m_registry, box.progress());
     if (!found)
@@ -254,11 +263,14 @@ void ListPage::startNewPatient()
 void ListPage::chooseRoot()
 {
     const QString root = m_manager.ChoosePatientRoot(m_shell.patientRoot());
-    if (root.isEmpty() || QDir(root) == QDir(m_shell.patientRoot()))
+    if (root.isEmpty())
         return;
-    m_manager.ClearCurrentPatient();
+    // Also the one in use: it may only stand in for the one of the profile.
     if (!appProfile().setText("Patient", "file path", root))
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
+    if (QDir(root) == QDir(m_shell.patientRoot()))
+        return;
+    m_manager.ClearCurrentPatient();
     m_shell.setPatientRoot(root);
     m_manager.goToPage(Page::PatientList);
     CPUIDFinder(root).CanWriteListFile(true);

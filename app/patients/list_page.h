@@ -34,6 +34,7 @@ private:
     void connectList();
 
     void readPatients();
+    void readPatientsIfChanged();
     void show(std::span<const std::size_t> positions);
     /// Shows what the filter leaves, below a title; an empty title stands for the whole list.
     void applyFilter(const PatientFilter &filter, const QString &title);

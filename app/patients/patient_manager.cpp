@@ -281,8 +281,7 @@ void PatientMgrView::editPatient()
 void PatientMgrView::deletePatient()
 {
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
-    CPUIDFinder registry(m_shell.patientRoot());
-    if (!patient || !registry.CanWriteListFile(true))
+    if (!patient || !CPUIDFinder(m_shell.patientRoot()).CanWriteListFile(true))
         return;
     // Several patients can bear one name.
     const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
@@ -292,14 +291,11 @@ void PatientMgrView::deletePatient()
         BoxResult::Ok)
         return;
     if (!patient->MarkAsDeleted()) {
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, patient->folder()));
+        Notifier::current().tell(text(Txt::OperationFailed));
         return;
     }
-    // When the list cannot be saved, it misses his folder the next time it is shown.
-    if (registry.Load() == 0 && registry.RemoveIdentity(patient->GetPUID()) == 0)
-        registry.Save();
     ClearCurrentPatient();
-    goToPage(Page::PatientList);
+    goToPage(Page::PatientList); // which misses his folder, and takes him out of the registry
 }
 
 bool PatientMgrView::PrepareCardObjects(DeviceType type, SDCARD_CARD_TYPE cardType)

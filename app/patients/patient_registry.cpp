@@ -1,67 +1,22 @@
 #include "app/patients/patient_registry.h"
 
+#include "app/patients/folder_matching.h"
 #include "app/patients/issued_number.h"
 #include "app/patients/patient_folder.h"
-#include "common/foundation/encoded_file.h"
+#include "app/patients/patient_renaming.h"
+#include "app/patients/registry_file.h"
+#include "common/foundation/change_lock.h"
 #include "common/foundation/notifier.h"
-#include "common/foundation/patient_record.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
-#include "common/foundation/stored_file.h"
 
-#include <QDateTime>
-#include <QFile>
-#include <QFileInfo>
 #include <QHash>
-#include <QSet>
 
 #include <algorithm>
-#include <map>
-#include <mutex>
 #include <utility>
 
 namespace
 {
-
-constexpr qsizetype storedSerialNumberLength = 20;
-
-char sumOf(QByteArrayView bytes)
-{
-    unsigned sum = 0;
-    for (const char byte : bytes)
-        sum += static_cast<unsigned char>(byte);
-    return static_cast<char>(sum);
-}
-
-/// Permissions count, not what the present user could do: root could write everything.
-bool isWriteProtected(const QFileInfo &file)
-{
-    constexpr auto anyWriter = QFile::WriteOwner | QFile::WriteGroup | QFile::WriteOther;
-    return file.exists() && (!(file.permissions() & anyWriter) || !file.isWritable());
-}
-
-/// Reads one patient file. One that cannot be read is not tried again until it changes.
-std::optional<CPUIDIdentity> readIdentity(const QString &root, const QString &puid)
-{
-    using State = std::pair<qint64, QDateTime>;
-    static std::mutex mutex;
-    static std::map<QString, State> unreadable;
-
-    CSLDataPatient patient(puid, root);
-    const QFileInfo file(patient.patientFile());
-    const State state(file.size(), file.metadataChangeTime());
-    {
-        const std::lock_guard lock(mutex);
-        const auto known = unreadable.find(file.filePath());
-        if (known != unreadable.end() && known->second == state)
-            return std::nullopt;
-    }
-    if (patient.Load(true) == 0)
-        return CPUIDIdentity::of(patient);
-    const std::lock_guard lock(mutex);
-    unreadable[file.filePath()] = state;
-    return std::nullopt;
-}
 
 /// 0 for identifiers that only people give. Typed ones can have more than 8 digits.
 quint64 numberIn(QStringView puid)
@@ -74,36 +29,34 @@ bool isSame(const QString &one, const QString &other)
     return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
+/// The listed patients who are not among those found.
+QSet<QString> missingFrom(const std::vector<CPUIDIdentity> &found, const std::vector<CPUIDIdentity> &listed)
+{
+    QSet<QString> missing;
+    for (const CPUIDIdentity &identity : listed)
+        missing.insert(identity.puid);
+    for (const CPUIDIdentity &identity : found)
+        missing.remove(identity.puid);
+    return missing;
+}
+
+/// Those who are listed keep their order; the others follow.
+void orderLike(const std::vector<CPUIDIdentity> &listed, std::vector<CPUIDIdentity> &found)
+{
+    QHash<QString, std::size_t> places;
+    for (std::size_t i = 0; i < listed.size(); ++i)
+        places.insert(listed[i].puid, i);
+    std::vector<std::pair<std::size_t, std::size_t>> order; // place in the list, place among those found
+    for (std::size_t i = 0; i < found.size(); ++i)
+        order.emplace_back(places.value(found[i].puid, listed.size()), i);
+    std::ranges::sort(order);
+    std::vector<CPUIDIdentity> ordered;
+    for (const auto &[place, i] : order)
+        ordered.push_back(std::move(found[i]));
+    found = std::move(ordered);
+}
+
 } // namespace
-
-CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
-{
-    CPUIDIdentity identity{patient.GetPUID(),      patient.info.firstName, patient.info.lastName,
-                           patient.info.birthDate, patient.info.home.town, {}};
-    patient.GetCurrentDevice(identity.deviceType, identity.serialNumber);
-    return identity;
-}
-
-bool CPUIDIdentity::hasBirthDate() const
-{
-    return birthDate.isValid() && birthDate.value() > 0 &&
-           birthDate.GetTruncate('d') != CMyOleDateTime(1900, 1, 1, 0, 0, 0);
-}
-
-QString CPUIDIdentity::GetDisplayName() const
-{
-    const bool isNamed = !firstName.isEmpty() && firstName != '<' + text(Txt::Undefined) + '>' &&
-                         firstName != '<' + text(Txt::Unknown_2083) + '>';
-    return isNamed ? lastName + " , " + firstName : lastName;
-}
-
-void CPUIDIdentity::Serialize(Archive &archive)
-{
-    archive.version();
-    archive &puid &lastName &firstName &birthDate &town &serialNumber &deviceType;
-    if (archive.isLoading())
-        serialNumber.truncate(storedSerialNumberLength);
-}
 
 CPUIDFinder::CPUIDFinder(QString patientRoot) : m_root(std::move(patientRoot))
 {
@@ -116,32 +69,16 @@ QString CPUIDFinder::listFile() const
     return m_root + "/puidlist.kv0";
 }
 
-void CPUIDFinder::Serialize(Archive &archive)
-{
-    archive.version();
-    archive &m_identities;
-}
-
 /// False when the file is missing, damaged or of another version; the latter is an error that users learn of.
 bool CPUIDFinder::readListFile(bool showError)
 {
-    m_identities.clear();
-    m_unreadable = false;
-    try {
-        const QByteArray bytes = CEncodedFile(listFile()).readAll();
-        if (bytes.isEmpty() || sumOf(bytes.chopped(1)) != bytes.back())
-            return false;
-        Archive archive = Archive::reading(bytes.chopped(1), listFile());
-        Serialize(archive);
-        return true;
-    } catch (const FileError &) {
-        return false;
-    } catch (const ArchiveError &error) {
-        m_unreadable = error.cause == ArchiveError::Cause::BadSchema;
-        if (m_unreadable && showError)
-            Notifier::current().tell(formatText(Txt::TheVersionOfTheFileIsNot, listFile()));
-        return false;
-    }
+    m_stamp = FileStamp::of(listFile());
+    RegistryFile::Content content = RegistryFile::read(listFile());
+    m_identities = std::move(content.identities);
+    m_unreadable = content.state == RegistryFile::State::OtherVersion;
+    if (m_unreadable && showError)
+        Notifier::current().tell(formatText(Txt::TheVersionOfTheFileIsNot, listFile()));
+    return content.state == RegistryFile::State::Sound;
 }
 
 int CPUIDFinder::Load(const Progress &progress)
@@ -155,118 +92,70 @@ int CPUIDFinder::LoadAndMatchFolders(const Progress &progress)
 {
     if (!readListFile(true))
         return RebuildFromFolders(progress) == 0 ? 0 : -1;
-    auto patients = patientsInFolders(progress);
-    if (patients && finishRenaming(*patients))
-        patients = patientsInFolders(progress);
-    if (!patients)
-        return -1;
-
-    QSet<QString> inFolders, listed;
-    for (const CPUIDIdentity &patient : *patients)
-        inFolders.insert(patient.puid);
-    for (const CPUIDIdentity &identity : m_identities)
-        listed.insert(identity.puid);
-    bool changed = std::erase_if(m_identities, [&](const CPUIDIdentity &identity) {
-                       return !inFolders.contains(identity.puid);
-                   }) > 0;
-    for (const CPUIDIdentity &patient : *patients)
-        if (!listed.contains(patient.puid))
-            changed = AddIdentity(patient) == 0 || changed;
-    return changed ? Save() : 0;
-}
-
-/// Looks for listed patients without a folder: when the program ended while one was being renamed, his files
-/// lie under the old name in the new folder. True when any has been found.
-bool CPUIDFinder::finishRenaming(const std::vector<CPUIDIdentity> &inFolders) const
-{
-    QSet<QString> gone;
-    for (const CPUIDIdentity &identity : m_identities)
-        gone.insert(identity.puid);
-    for (const CPUIDIdentity &patient : inFolders)
-        gone.remove(patient.puid);
-    if (gone.isEmpty())
-        return false;
-
-    bool found = false;
-    for (const auto &[name, isFolder, isLink] : entriesOf(m_root).value_or(std::vector<FolderEntry>())) {
-        if (!isFolder || !name.endsWith(g_PatientFolderSuffix) || name.startsWith(g_DeletedPatientPrefix) ||
-            !GetPatientIdFromFolder(m_root, name).isEmpty())
-            continue;
-        for (const FolderEntry &file : entriesOf(m_root + '/' + name).value_or(std::vector<FolderEntry>())) {
-            const QString formerPuid = file.name.chopped(std::min(file.name.size(), g_ExtPatientFile.size()));
-            if (file.name.endsWith(g_ExtPatientFile) && gone.contains(formerPuid) &&
-                !QFileInfo::exists(m_root + '/' + formerPuid + g_PatientFolderSuffix))
-                found =
-                    FinishRenaming(m_root, formerPuid, name.chopped(g_PatientFolderSuffix.size())) || found;
-        }
-    }
-    return found;
+    const Match match = matchFolders(progress);
+    return match == Match::Same || (match == Match::ToBeSaved && saveMatched()) ? 0 : -1;
 }
 
 int CPUIDFinder::RebuildFromFolders(const Progress &progress)
 {
-    const std::vector<CPUIDIdentity> before = std::exchange(m_identities, {});
-    auto patients = patientsInFolders(progress);
-    if (!patients) {
-        m_identities = before;
+    m_stamp = FileStamp::of(listFile());
+    std::vector<CPUIDIdentity> before = std::exchange(m_identities, {});
+    if (matchFolders(progress) == Match::Failed) {
+        m_identities = std::move(before);
         return -1;
     }
-    if (patients->size() > maxIdentities)
-        patients->resize(maxIdentities);
-    m_identities = std::move(*patients);
     m_unreadable = false;
-    return Save() == 0 ? 0 : -2;
+    return saveMatched() ? 0 : -2;
 }
 
-/// Patients in the list are taken from there; the files of the others are opened.
-std::optional<std::vector<CPUIDIdentity>> CPUIDFinder::patientsInFolders(const Progress &progress) const
+/// Saving makes the list newer than every folder, so whatever has changed in them must be in it by then.
+bool CPUIDFinder::Change(const std::function<bool()> &change)
 {
-    const auto entries = entriesOf(m_root);
-    if (!entries)
-        return std::nullopt;
-    QHash<QString, const CPUIDIdentity *> listed;
-    for (const CPUIDIdentity &identity : m_identities)
-        listed.insert(identity.puid, &identity);
+    readListFile(true);
+    return !m_unreadable && matchFolders({}) != Match::Failed && saveMatched(change);
+}
 
-    std::vector<CPUIDIdentity> patients;
-    for (std::size_t i = 0; i < entries->size(); ++i) {
-        const auto &[name, isFolder, isLink] = (*entries)[i];
-        if (!isFolder || name.startsWith(g_DeletedPatientPrefix))
-            continue;
-        const QString puid = GetPatientIdFromFolder(m_root, name);
-        if (puid.isEmpty())
-            continue;
-        if (const CPUIDIdentity *known = listed.value(puid)) {
-            patients.push_back(*known);
-            continue;
-        }
-        if (!progress(i, entries->size()))
-            return std::nullopt;
-        if (auto identity = readIdentity(m_root, puid))
-            patients.push_back(std::move(*identity));
+CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
+{
+    auto found = FindPatientsInFolders(m_root, m_identities, m_stamp, progress);
+    if (!found)
+        return Match::Failed;
+    const QSet<QString> gone = missingFrom(found->patients, m_identities);
+    if (!gone.isEmpty() && FinishRenamings(m_root, gone))
+        found = FindPatientsInFolders(m_root, m_identities, m_stamp, progress);
+    if (!found)
+        return Match::Failed;
+    if (gone.isEmpty() && !found->hasReadFiles)
+        return Match::Same;
+    orderLike(m_identities, found->patients);
+    found->patients.resize(std::min(found->patients.size(), std::max(maxIdentities, m_identities.size())));
+    m_identities = std::move(found->patients);
+    return Match::ToBeSaved;
+}
+
+/// The matching before it may take long, and locks nobody out: it is done again when somebody was faster.
+bool CPUIDFinder::saveMatched(const std::function<bool()> &change)
+{
+    const ChangeLock lock(listFile());
+    if (isOutdated()) {
+        readListFile(false);
+        if (m_unreadable || matchFolders({}) == Match::Failed)
+            return false;
     }
-    return patients;
+    return (!change || change()) && Save() == 0;
 }
 
 int CPUIDFinder::Save()
 {
-    if (m_unreadable || isWriteProtected(QFileInfo(listFile())))
+    if (m_unreadable || !RegistryFile::write(listFile(), m_identities))
         return -1;
-    try {
-        Archive archive = Archive::writing(listFile());
-        Serialize(archive);
-        CEncodedFile(listFile()).writeAll(archive.bytes() + sumOf(archive.bytes()));
-        return 0;
-    } catch (const FileError &) {
-        return -1;
-    }
+    m_stamp = FileStamp::of(listFile());
+    return 0;
 }
 
 bool CPUIDFinder::CanWriteListFile(bool showError) const
 {
-    QFile file(listFile());
-    const bool canWrite = file.exists() ? !isWriteProtected(QFileInfo(file)) && QFileInfo(m_root).isWritable()
-                                        : file.open(QIODevice::NewOnly | QIODevice::WriteOnly);
+    const bool canWrite = RegistryFile::canWrite(listFile());
     if (!canWrite && showError)
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, listFile()));
     return canWrite;
@@ -385,15 +274,11 @@ std::optional<std::vector<CPUIDIdentity>> CPUIDFinder::ListPatientsOfFolder(cons
 {
     CPUIDFinder finder(root);
     finder.readListFile(false);
-    return finder.patientsInFolders(progress);
+    auto found = FindPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress);
+    return found ? std::optional(std::move(found->patients)) : std::nullopt;
 }
 
 QString CPUIDFinder::GetPatientIdFromFolder(const QString &root, const QString &folderName)
 {
-    if (!folderName.endsWith(g_PatientFolderSuffix))
-        return {};
-    QString puid = folderName.chopped(g_PatientFolderSuffix.size());
-    if (puid.startsWith(g_DeletedPatientPrefix))
-        puid.remove(0, g_DeletedPatientPrefix.size());
-    return QFileInfo(root + '/' + folderName + '/' + puid + g_ExtPatientFile).isFile() ? puid : QString();
+    return patientIn(root, folderName).value_or(PatientInFolder()).puid;
 }

@@ -1,9 +1,8 @@
 #pragma once
 
+#include "app/patients/patient_identity.h"
 #include "app/patients/progress.h"
-#include "common/foundation/archive.h"
-#include "common/foundation/date_time.h"
-#include "common/foundation/device_type.h"
+#include "common/foundation/file_stamp.h"
 
 #include <QString>
 
@@ -11,29 +10,8 @@
 #include <optional>
 #include <vector>
 
-class CSLDataPatient;
-
-/// One patient as the registry knows him: enough to list him and to find him by his device.
-class CPUIDIdentity
-{
-public:
-    QString puid, firstName, lastName;
-    CMyOleDateTime birthDate;
-    QString town;
-    QString serialNumber; ///< of the current device
-    DeviceType deviceType = DeviceType::None;
-
-    static CPUIDIdentity of(const CSLDataPatient &patient);
-
-    /// False for all dates that stand for "not given", 1 January 1900 among them.
-    bool hasBirthDate() const;
-    /// "last name , first name"
-    QString GetDisplayName() const;
-    void Serialize(Archive &archive);
-};
-
 /// The index of all patients under a patient root, kept there in one file. It can be rebuilt from the
-/// patients' folders at any time. Make one for each operation, load it, save it when you changed it.
+/// patients' folders at any time. Other computers may share it: it is changed by Change() alone.
 class CPUIDFinder
 {
 public:
@@ -48,12 +26,19 @@ public:
     /// 0 or -1. A file that is missing or damaged is rebuilt first, which opens every patient file.
     int Load(const Progress &progress = {});
     /// Load() for a list that people look at: patients whose folder has gone leave it, those it lacks join
-    /// it. Opens only the files of the latter. 0, or -1 when the list on disk is not up to date.
+    /// it. Opens only the files that are new or have changed. 0, or -1 when the list on disk is not up to
+    /// date.
     int LoadAndMatchFolders(const Progress &progress = {});
+    /// Somebody has written the list since it was read.
+    bool isOutdated() const { return FileStamp::of(listFile()) != m_stamp; }
+    /// Reads the list again, matches it with the folders, lets `change` work on it and saves, unless that
+    /// answers false. Other computers wait meanwhile, so `change` shows the user nothing. False when nothing
+    /// was saved.
+    bool Change(const std::function<bool()> &change);
     /// Lists every patient whose file can be read, and saves. 0; -1 with the old list when the root cannot be
     /// read or the user stopped; -2 with the new list when it could not be saved.
     int RebuildFromFolders(const Progress &progress = {});
-    /// 0 or -1; says nothing to the user. A list that could not be read is never written back.
+    /// Writes the list as it is in memory; 0 or -1. One that could not be read is never written back.
     int Save();
     /// Makes an empty file when there is none. `showError` tells the user that access is denied.
     bool CanWriteListFile(bool showError) const;
@@ -93,14 +78,15 @@ public:
     /// holds no patient file.
     static QString GetPatientIdFromFolder(const QString &root, const QString &folderName);
 
-    void Serialize(Archive &archive);
-
 private:
+    enum class Match { Failed, Same, ToBeSaved };
+
     bool readListFile(bool showError);
-    bool finishRenaming(const std::vector<CPUIDIdentity> &inFolders) const;
-    std::optional<std::vector<CPUIDIdentity>> patientsInFolders(const Progress &progress) const;
+    Match matchFolders(const Progress &progress);
+    bool saveMatched(const std::function<bool()> &change = {});
 
     QString m_root;
     std::vector<CPUIDIdentity> m_identities;
+    FileStamp m_stamp; ///< of the file that the list came from
     bool m_unreadable = false;
 };

@@ -1,7 +1,7 @@
 #include "app/patients/patient_saving.h"
 
-#include "app/patients/patient_folder.h"
 #include "app/patients/patient_registry.h"
+#include "app/patients/patient_renaming.h"
 #include "app/shell/practitioner_files.h"
 #include "common/foundation/app_folders.h"
 #include "common/foundation/notifier.h"
@@ -13,9 +13,14 @@
 namespace
 {
 
-bool refuse(const QString &path)
+QString accessDenied(const QString &path)
 {
-    Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+    return formatText(Txt::AccessToFileIsDenied, path);
+}
+
+bool refuse(const QString &sentence)
+{
+    Notifier::current().tell(sentence);
     return false;
 }
 
@@ -25,58 +30,90 @@ bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
         CSLDataPhysician &practitioner = patient.physicians[i];
         const bool isNew = !practitioner.Name.isEmpty() && !(practitioner == former.physicians[i]);
         if (isNew && !PractitionerFiles::StorePhysician(practitioner))
-            return refuse(AppFolders::inHome("PRT"));
+            return refuse(accessDenied(AppFolders::inHome("PRT")));
     }
     return true;
 }
 
+/// Both steps or none; answers the sentence of a refusal.
+std::optional<QString> renameAndChange(CSLDataPatient &patient, const QString &puid,
+                                       const PatientChange &change)
+{
+    const QString root = patient.patientRoot(), formerPuid = patient.GetPUID();
+    if (puid == formerPuid)
+        return tryChangePatient(patient, change);
+    if (!QFileInfo::exists(patient.patientFile()))
+        return formatText(Txt::PatientHasGone, formerPuid);
+    if (!RenamePatientFolder(root, formerPuid, puid))
+        return accessDenied(patient.folder());
+    patient.SetPUID(puid);
+    const std::optional<QString> refusal = tryChangePatient(patient, change);
+    if (refusal) {
+        RenamePatientFolder(root, puid, formerPuid);
+        patient.SetPUID(formerPuid);
+    }
+    return refusal;
+}
+
 } // namespace
+
+std::optional<QString> TryAddPatient(CSLDataPatient &patient)
+{
+    CPUIDFinder registry(patient.patientRoot());
+    QString refusal = accessDenied(registry.listFile());
+    bool isBegun = false;
+    const auto add = [&] {
+        if (registry.IsTaken(patient.GetPUID())) // somebody at another computer was faster
+            refusal = text(Txt::NumberAlreadyExists);
+        else if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
+            refusal = text(Txt::PatientsNumberLimitReached);
+        else if (isBegun = true; patient.Save(false) != 0)
+            refusal = accessDenied(patient.patientFile());
+        else
+            return true;
+        return false;
+    };
+    if (registry.Change(add))
+        return std::nullopt;
+    if (isBegun && !patient.folder().isEmpty())
+        QDir(patient.folder()).removeRecursively(); // else the identifier would count as taken
+    return refusal;
+}
 
 bool SaveNewPatient(CSLDataPatient &patient)
 {
-    const QString puid = patient.GetPUID(), folder = patient.folder();
-    if (folder.isEmpty() || QFileInfo::exists(folder)) // somebody at another computer may have been faster
-        return refuse(folder.isEmpty() ? puid : folder);
-    CPUIDFinder registry(patient.patientRoot());
-    if (!registry.CanWriteListFile(true) ||
-        !storePractitioners(patient, CSLDataPatient(puid, patient.patientRoot())))
+    if (!CPUIDFinder(patient.patientRoot()).CanWriteListFile(true) ||
+        !storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
         return false;
-    if (registry.Load() != 0 || registry.AddIdentity(CPUIDIdentity::of(patient)) != 0 || registry.Save() != 0)
-        return refuse(registry.listFile());
-    if (patient.Save(true) == 0)
-        return true;
-
-    registry.RemoveIdentity(puid);
-    registry.Save();
-    QDir(folder).removeRecursively(); // else the identifier would count as taken
-    return false;
+    const std::optional<QString> refusal = TryAddPatient(patient);
+    return !refusal || refuse(*refusal);
 }
 
-bool SaveChangedPatient(const CSLDataPatient &former, CSLDataPatient &patient)
+bool SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit)
 {
-    const QString root = patient.patientRoot(), formerPuid = former.GetPUID(), puid = patient.GetPUID();
-    CPUIDFinder registry(root);
-    if (!registry.CanWriteListFile(true) || !storePractitioners(patient, former))
+    CSLDataPatient edited = patient;
+    edit(edited);
+    CPUIDFinder registry(patient.patientRoot());
+    if (!registry.CanWriteListFile(true) || !storePractitioners(edited, patient))
         return false;
-    if (registry.Load() != 0)
-        return refuse(registry.listFile());
-    if (puid != formerPuid && !RenamePatientFolder(root, formerPuid, puid))
-        return refuse(former.folder());
-
-    const auto undo = [&] {
-        if (puid != formerPuid)
-            RenamePatientFolder(root, puid, formerPuid);
-        return false;
+    const auto change = [&](CSLDataPatient &stored) {
+        edit(stored);
+        for (std::size_t i = 0; i < stored.physicians.size(); ++i)
+            if (stored.physicians[i] == edited.physicians[i])
+                stored.physicians[i].id = edited.physicians[i].id; // of the file that was just written
     };
-    CPUIDFinder before = registry;
-    const CPUIDIdentity identity = CPUIDIdentity::of(patient);
-    if ((registry.ReplaceIdentity(formerPuid, identity) != 0 && registry.AddIdentity(identity) != 0) ||
-        registry.Save() != 0) {
-        refuse(registry.listFile());
-        return undo();
-    }
-    if (patient.Save(true) == 0)
-        return true;
-    before.Save();
-    return undo();
+
+    const QString formerPuid = patient.GetPUID();
+    std::optional<QString> refusal = accessDenied(registry.listFile());
+    const bool isListed = registry.Change([&] {
+        refusal = renameAndChange(patient, edited.GetPUID(), change);
+        if (!refusal && registry.ReplaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
+            registry.AddIdentity(CPUIDIdentity::of(patient));
+        return !refusal;
+    });
+    if (refusal)
+        return refuse(*refusal);
+    if (!isListed) // he is saved all the same, and the list takes him from his file
+        Notifier::current().tell(accessDenied(registry.listFile()));
+    return true;
 }

@@ -1,11 +1,20 @@
 #pragma once
 
-class CSLDataPatient;
+#include "common/foundation/patient_change.h"
 
-// Both answer false, with everything on disk as it was, when something could not be written; the user then
-// knows what. Practitioners who are new or changed are also kept for other patients.
+#include <QString>
 
-/// Files a patient whom nobody knows yet.
+#include <optional>
+
+// Each keeps a patient's files and his entry in the registry in step. When it refuses, both are as they were.
+
+/// Files a patient whom nobody knows yet. Answers the sentence of a refusal, and tells nothing.
+[[nodiscard]] std::optional<QString> TryAddPatient(CSLDataPatient &patient);
+
+// These tell the user why they answer false. Practitioners who are new or changed are also kept for other
+// patients.
+
 bool SaveNewPatient(CSLDataPatient &patient);
-/// Replaces what `former` holds, and renames the patient's folder when he has another identifier now.
-bool SaveChangedPatient(const CSLDataPatient &former, CSLDataPatient &patient);
+/// Applies `edit` to the patient as he is on disk now, and renames his folder when it gives him another
+/// identifier. `patient` then is the saved record.
+bool SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit);

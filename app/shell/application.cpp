@@ -92,6 +92,9 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
             EditComplianceValues();
         return 0;
     }
+    if (const QString configured = appProfile().text(patientSection, patientKey);
+        QDir::cleanPath(configured) != m_patientRoot)
+        Notifier::current().tell(formatText(Txt::PatientRootIsMissing, configured, m_patientRoot));
     completeProfile();
     return std::nullopt;
 }
@@ -108,7 +111,7 @@ void CKVOMainApp::InitDirectories()
     makeFolder(usual + "/PRT");
     const QString configured = appProfile().text(patientSection, patientKey);
     const bool isThere = !configured.isEmpty() && QFileInfo(configured).isDir();
-    if (!isThere)
+    if (configured.isEmpty()) // one that is missing may be back tomorrow
         appProfile().setText(patientSection, patientKey, usual);
     setPatientRoot(isThere ? configured : usual);
 }

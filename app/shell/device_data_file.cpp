@@ -83,7 +83,7 @@ std::vector<QString> ListDataFiles(const QString &folder, const QString &puid)
 {
     std::vector<QString> names;
     for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>()))
-        if (!entry.isFolder && entry.name.contains(puid, Qt::CaseInsensitive) &&
+        if (!entry.isFolder && entry.name.startsWith(puid, Qt::CaseInsensitive) &&
             entry.name.endsWith(g_ExtDeviceDataFile, Qt::CaseInsensitive))
             names.push_back(entry.name);
     return names;

@@ -49,22 +49,23 @@ const char *entryOf(DevicePlugins::View view)
     return "";
 }
 
-CreateView tellNotManaged()
-{
-    CDlgConfirmation(QApplication::activeWindow())
-        .ShowConfirmationDlg(Txt::DeviceNotManagedByThisSoftwareVersion, Txt{}, "device-unknown", false);
-    return nullptr;
-}
-
 } // namespace
 
 DevicePlugins::DevicePlugins(Find find) : m_find(find ? std::move(find) : findBesideProgram) {}
 
+void DevicePlugins::tellNotManaged()
+{
+    CDlgConfirmation(QApplication::activeWindow())
+        .ShowConfirmationDlg(Txt::DeviceNotManagedByThisSoftwareVersion, Txt{}, "device-unknown", false);
+}
+
 CreateView DevicePlugins::load(DeviceType type, View view, quint16 language) const
 {
     const auto *served = std::ranges::find(servedDevices, type, &Served::type);
-    if (served == std::end(servedDevices))
-        return tellNotManaged();
+    if (served == std::end(servedDevices)) {
+        tellNotManaged();
+        return nullptr;
+    }
     QFunctionPointer entry = nullptr;
     try {
         if (const QFunctionPointer setLanguage = m_find(served->library, "SetDLLLanguage"))
@@ -72,7 +73,8 @@ CreateView DevicePlugins::load(DeviceType type, View view, quint16 language) con
         entry = m_find(served->library, entryOf(view));
     } catch (const std::runtime_error &error) {
         qWarning("%s", error.what());
-        return tellNotManaged();
+        tellNotManaged();
+        return nullptr;
     }
     CreateView create = nullptr;
     if (entry)

@@ -22,6 +22,8 @@ public:
     /// Null when this program does not manage such a device or the library has no such view: the user is
     /// told.
     CreateView load(DeviceType type, View view, quint16 language) const;
+    /// Tells the user that there is no view for his device.
+    static void tellNotManaged();
 
 private:
     Find m_find;

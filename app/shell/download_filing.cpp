@@ -1,9 +1,9 @@
 #include "app/shell/download_filing.h"
 
+#include "app/patients/patient_saving.h"
 #include "app/shell/device_data_file.h"
 #include "app/shell/patient_document.h"
 #include "common/foundation/clock.h"
-#include "common/foundation/file_tools.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/patient_record.h"
 #include "common/foundation/safe_path.h"
@@ -11,9 +11,9 @@
 #include "gearbase/data/card_import.h"
 #include "gearbase/data/device_data.h"
 
-#include <QDir>
 #include <QFileInfo>
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -45,6 +45,26 @@ NewPatient patientOfDevice(const CKestoBaseData &download)
     return patient;
 }
 
+/// Whether `stored` lists every recording that `download` brings, each channel with its size and checksum.
+bool listsAllRecordings(const CKestoBaseData &stored, const CKestoBaseData &download)
+{
+    if (!download.HasOxyData())
+        return true;
+    for (const auto &[date, recordings] : download.GetOxyIndex()->GetIndex()) {
+        for (const auto &[time, channels] : recordings) {
+            const auto *listed = stored.HasOxyData() ? stored.GetOxyIndex()->GetChans(date, time) : nullptr;
+            const auto isListed = [&](const auto &channel) {
+                const auto same = listed->find(channel.first);
+                return same != listed->end() && same->second.fileSize == channel.second.fileSize &&
+                       same->second.checksum == channel.second.checksum;
+            };
+            if (!listed || !std::ranges::all_of(channels, isListed))
+                return false;
+        }
+    }
+    return true;
+}
+
 /// One download on its way to its patient. Each step writes only what the steps before have made sure of.
 class Filing
 {
@@ -61,6 +81,7 @@ private:
     using Result = std::optional<FilingResult>; ///< set when the filing ends here
 
     Result loadRegistry();
+    std::optional<CPUIDIdentity> findHolder() const;
     Result findPatient();
     Result choosePatient();
     Result enterNewPatient();
@@ -68,11 +89,15 @@ private:
     Result createPatient(const NewPatient &entered);
     Result openPatient();
     bool fileRecordings();
+    std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
     FilingResult fileData();
     void moveDevice();
+    std::optional<QString> savePatient();
+    std::optional<QString> releaseDevice(const CPUIDIdentity &holder);
 
     QString cardArchive() const;
     FilingResult failed(const QString &cause) const;
+    FilingResult patientHasGone() const { return failed(formatText(Txt::PatientHasGone, m_identity.puid)); }
     FilingResult accessDenied(const QString &path) const
     {
         return failed(formatText(Txt::AccessToFileIsDenied, path));
@@ -83,9 +108,9 @@ private:
     FilingQuestions &m_questions;
     CPUIDFinder m_registry;
     const QString m_serialNumber;
-    std::optional<CPUIDIdentity> m_holder; ///< of the device until now
-    CPUIDIdentity m_identity;              ///< of the patient to whom the download belongs
+    CPUIDIdentity m_identity; ///< of the patient to whom the download belongs
     std::shared_ptr<CSLDataPatient> m_patient;
+    std::optional<CSLDataObservance> m_filed; ///< the record of a new data file
 };
 
 FilingResult Filing::run()
@@ -98,6 +123,8 @@ FilingResult Filing::run()
         return *end;
     if (m_document.ReloadDownloads(m_questions.progress()) == -1)
         return FilingResult::Cancelled;
+    if (m_document.hasPatientGone()) // while the user read a note
+        return patientHasGone();
     const bool isComplete = cardArchive().isEmpty() || fileRecordings();
     const FilingResult result = fileData();
     if (result == FilingResult::Failed)
@@ -110,24 +137,41 @@ FilingResult Filing::run()
 
 Filing::Result Filing::loadRegistry()
 {
-    const Progress progress = m_questions.progress();
-    if (m_registry.Load(progress) == 0 || !m_registry.identities().empty())
+    {
+        const Progress progress = m_questions.progress();
+        if (m_registry.LoadAndMatchFolders(progress) == 0)
+            return std::nullopt;
+        if (progress.stop.stop_requested())
+            return FilingResult::Cancelled;
+    }
+    return m_registry.identities().empty() ? Result(accessDenied(m_registry.listFile())) : std::nullopt;
+}
+
+/// The patient's own file has the last word on his name and his device.
+std::optional<CPUIDIdentity> Filing::findHolder() const
+{
+    const std::optional<CPUIDIdentity> listed = m_registry.FindBySerialNumber(m_serialNumber);
+    if (!listed)
         return std::nullopt;
-    return progress.stop.stop_requested() ? FilingResult::Cancelled : accessDenied(m_registry.listFile());
+    CSLDataPatient patient(listed->puid, m_document.patientRoot());
+    const CPUIDIdentity holder = patient.Load(true) == 0 ? CPUIDIdentity::of(patient) : *listed;
+    return holder.serialNumber == m_serialNumber ? std::optional(holder) : std::nullopt;
 }
 
 Filing::Result Filing::findPatient()
 {
-    m_holder = m_registry.FindBySerialNumber(m_serialNumber);
-    if (!m_holder || !m_questions.belongsToHolder(*m_holder))
+    const std::optional<CPUIDIdentity> holder = findHolder();
+    if (!holder || !m_questions.belongsToHolder(*holder))
         return choosePatient();
-    m_identity = *m_holder;
+    m_identity = *holder;
     return std::nullopt;
 }
 
 Filing::Result Filing::choosePatient()
 {
     while (m_identity.puid.isEmpty()) {
+        if (const Result end = m_registry.isOutdated() ? loadRegistry() : std::nullopt)
+            return end;
         const auto [choice, puid] = m_questions.choosePatient(m_registry.identities());
         if (choice == FilingQuestions::Choice::Cancel)
             return FilingResult::Cancelled;
@@ -181,31 +225,19 @@ Filing::Result Filing::createPatient(const NewPatient &entered)
     patient.info.maidenName = entered.maidenName;
     patient.info.middleName = entered.middleName;
     patient.info.firstName = entered.firstName;
+    if (const std::optional<QString> refusal = TryAddPatient(patient))
+        return failed(*refusal);
     m_identity = CPUIDIdentity::of(patient);
-    if (m_registry.AddIdentity(m_identity) == -2)
-        return failed(text(Txt::PatientsNumberLimitReached));
-    if (patient.Save(false) != 0) {
-        // The identifier was free, so the folder holds nothing but the beginnings of this patient.
-        CToolsFiles::EmptyDirectory(patient.folder());
-        QDir().rmdir(patient.folder());
-        return accessDenied(patient.patientFile());
-    }
-    m_registry.Save(); // tried again, and told, when the device moves
     return std::nullopt;
 }
 
 Filing::Result Filing::openPatient()
 {
     m_patient = std::make_shared<CSLDataPatient>(m_identity.puid, m_document.patientRoot());
-    if (m_patient->Load(true) != 0) {
-        if (m_patient->isUnreadable())
-            return failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()));
-        // His file has gone. What the registry knows of him goes into the new one.
-        m_patient->info.lastName = m_identity.lastName;
-        m_patient->info.firstName = m_identity.firstName;
-        m_patient->info.birthDate = m_identity.birthDate;
-        m_patient->info.home.town = m_identity.town;
-    }
+    if (m_patient->Load(true) != 0)
+        return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
+                                         : patientHasGone();
+    m_identity = CPUIDIdentity::of(*m_patient);
     const QString current = m_document.patientId();
     if (!current.isEmpty() && current != m_identity.puid)
         m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
@@ -233,14 +265,25 @@ bool Filing::fileRecordings()
     return isComplete;
 }
 
+/// The name of a data file that holds all that the download brings.
+std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record) const
+{
+    for (const CSLDataObservance &stored : m_patient->downloads()) {
+        const auto data = stored == record ? m_document.FindDownload(stored.label) : nullptr;
+        if (data && listsAllRecordings(*data, m_download))
+            return stored.label;
+    }
+    return std::nullopt;
+}
+
 /// Filed, AlreadyFiled or Failed.
 FilingResult Filing::fileData()
 {
     CSLDataObservance record = CKVOMainDoc::FillCompliance(m_download);
-    if (QString earlierFile; !m_patient->CheckIfNewCompliance(record, earlierFile)) {
+    if (const std::optional<QString> earlierFile = findEqualDownload(record)) {
         m_questions.tell(text(Txt::APreviousComplianceWithSameDataHas), text(Txt::DataWillNotBeSaved),
                          "already-downloaded");
-        m_document.SetDataFileName(earlierFile);
+        m_document.SetDataFileName(*earlierFile);
         return FilingResult::AlreadyFiled;
     }
 
@@ -258,7 +301,7 @@ FilingResult Filing::fileData()
         return accessDenied(path);
     m_download.SetSourcePath(m_patient->folder());
     record.label = QFileInfo(path).fileName();
-    m_patient->AddDownload(record);
+    m_filed = record;
     m_document.SetDataFileName(record.label);
     return FilingResult::Filed;
 }
@@ -266,28 +309,54 @@ FilingResult Filing::fileData()
 /// The data are on disk: what fails from here on is told and changes the answer no more.
 void Filing::moveDevice()
 {
-    if (m_patient->SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, true) != 0)
-        return;
-    const bool changesHands = m_holder && m_holder->puid != m_identity.puid;
-    if (changesHands) {
-        m_holder->serialNumber.clear();
-        m_holder->deviceType = DeviceType::None;
-        m_registry.UpdateIdentity(*m_holder);
-    }
-    m_identity.serialNumber = m_serialNumber;
-    m_identity.deviceType = m_download.GetDeviceType();
-    m_registry.UpdateIdentity(m_identity);
-    if (m_registry.Save() != 0) {
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_registry.listFile()));
-        return;
-    }
-    if (!changesHands)
-        return;
-    m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
-                     m_holder->GetDisplayName(), {});
-    CSLDataPatient holder(m_holder->puid, m_document.patientRoot());
-    if (holder.Load() == 0)
-        holder.SetCurrentDevice(DeviceType::None, {}, true);
+    std::vector<QString> refusals;
+    std::vector<CPUIDIdentity> formerHolders;
+    bool isPatientRefused = false;
+    const bool isListed = m_registry.Change([&] {
+        if (const std::optional<QString> refusal = savePatient()) {
+            refusals.push_back(*refusal);
+            isPatientRefused = true;
+            return false;
+        }
+        m_registry.RemoveIdentity(m_identity.puid);
+        while (const std::optional<CPUIDIdentity> holder = m_registry.FindBySerialNumber(m_serialNumber)) {
+            formerHolders.push_back(*holder);
+            if (const std::optional<QString> refusal = releaseDevice(*holder))
+                refusals.push_back(*refusal);
+        }
+        m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
+        return true;
+    });
+    if (!isListed && !isPatientRefused)
+        refusals.push_back(formatText(Txt::AccessToFileIsDenied, m_registry.listFile()));
+
+    for (const QString &refusal : refusals)
+        Notifier::current().tell(refusal);
+    for (const CPUIDIdentity &holder : formerHolders)
+        m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
+                         holder.GetDisplayName(), {});
+}
+
+std::optional<QString> Filing::savePatient()
+{
+    return tryChangePatient(*m_patient, [&](CSLDataPatient &stored) {
+        // Another computer may have listed the new file already.
+        if (m_filed && std::ranges::count(stored.downloads(), m_filed->label, &CSLDataObservance::label) == 0)
+            stored.AddDownload(*m_filed);
+        stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+    });
+}
+
+/// In the registry also when his file refuses.
+std::optional<QString> Filing::releaseDevice(const CPUIDIdentity &holder)
+{
+    CPUIDIdentity released = holder;
+    released.serialNumber.clear();
+    released.deviceType = DeviceType::None;
+    m_registry.UpdateIdentity(released);
+    CSLDataPatient patient(holder.puid, m_document.patientRoot());
+    return tryChangePatient(
+        patient, [](CSLDataPatient &stored) { stored.SetCurrentDevice(DeviceType::None, {}, false); });
 }
 
 // What went wrong

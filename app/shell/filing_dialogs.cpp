@@ -1,10 +1,9 @@
 #include "app/shell/filing_dialogs.h"
 
+#include "app/patients/progress_box.h"
 #include "app/shell/app_shell.h"
 #include "common/controls/message_boxes.h"
 #include "gearbase/dialogs/patient_matching.h"
-
-#include <QProgressDialog>
 
 #include <utility>
 
@@ -59,18 +58,10 @@ void FilingDialogs::showPatient(const CPUIDIdentity &identity, std::shared_ptr<C
     m_shell.showIdentity(identity, std::move(patient));
 }
 
-/// A box that appears only when the reading takes longer than a moment.
+/// The box lives as long as what is answered.
 Progress FilingDialogs::progress()
 {
-    constexpr int moment = 300; // ms
-    auto box = std::make_shared<QProgressDialog>(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, m_window);
-    box->setWindowModality(Qt::ApplicationModal);
-    box->setMinimumDuration(moment);
-    std::stop_source stop;
-    QObject::connect(box.get(), &QProgressDialog::canceled, [stop]() mutable { stop.request_stop(); });
-    const auto show = [box](std::size_t done, std::size_t total) {
-        box->setMaximum(static_cast<int>(total));
-        box->setValue(static_cast<int>(done));
-    };
-    return {show, stop.get_token()};
+    const auto box = std::make_shared<ProgressBox>(m_window);
+    const Progress shown = box->progress();
+    return {[box, shown](std::size_t done, std::size_t total) { shown(done, total); }, shown.stop};
 }

@@ -7,9 +7,10 @@
 #include "app/shell/device_data_file.h"
 #include "app/shell/filing_dialogs.h"
 #include "app/shell/identity_band.h"
+#include "app/shell/patient_notes.h"
 #include "app/shell/task_bar.h"
+#include "common/controls/icons.h"
 #include "common/controls/message_boxes.h"
-#include "common/controls/notes_editor.h"
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/patient_record.h"
@@ -87,6 +88,7 @@ CMainFrame::~CMainFrame()
 void CMainFrame::build()
 {
     setObjectName("mainWindow");
+    setWindowIcon(icon("program-logo"));
     m_taskBar = new CTaskWnd(*this, this);
     m_band = new CIdentityWnd;
     m_band->hide();
@@ -217,8 +219,10 @@ bool CMainFrame::showPluginView(DeviceType type, DevicePlugins::View view)
         return false;
     if (view != DevicePlugins::View::Device && endConnection() == Answer::Refused)
         return false;
-    if (!replaceView([&] { return create(*this, this); }, false))
+    if (!replaceView([&] { return create(*this, this); }, false)) {
+        DevicePlugins::tellNotManaged();
         return false;
+    }
     m_band->panel().ShowButtons(false);
     return true;
 }
@@ -541,21 +545,9 @@ void CMainFrame::editNotes()
     const std::shared_ptr<CSLDataPatient> patient = m_document.patient();
     if (!patient)
         return;
-    const CDlgComments::Notes before{patient->GetFreeNotes(), patient->GetTechNotes(),
-                                     patient->GetOxyNotes()};
-    CDlgComments dialog(before, true, this);
-    if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == before)
-        return;
-    const auto store = [&](const CDlgComments::Notes &notes) {
-        patient->SetFreeNotes(notes.free);
-        patient->SetTechNotes(notes.technical);
-        patient->SetOxyNotes(notes.oximetry);
-    };
-    const CDlgComments::Notes edited = dialog.GetNotes();
-    store(edited);
-    if (patient->Save(true) < 0)
-        store(before);
-    else if (edited.free != before.free || edited.oximetry != before.oximetry)
+    const QString free = patient->GetFreeNotes(), oximetry = patient->GetOxyNotes();
+    EditPatientNotes(*patient, this);
+    if (patient->GetFreeNotes() != free || patient->GetOxyNotes() != oximetry)
         m_view->notesChanged();
 }
 

@@ -1,6 +1,7 @@
 #include "app/shell/patient_document.h"
 
 #include "app/shell/device_data_file.h"
+#include "common/foundation/patient_change.h"
 #include "common/foundation/patient_record.h"
 #include "gearbase/data/settings_card.h"
 #include "plugin/device/download_data.h"
@@ -20,6 +21,11 @@ CKVOMainDoc::~CKVOMainDoc() = default;
 QString CKVOMainDoc::patientId() const
 {
     return m_patient ? m_patient->GetPUID() : QString();
+}
+
+bool CKVOMainDoc::hasPatientGone() const
+{
+    return m_patient && !QFileInfo::exists(m_patient->patientFile());
 }
 
 void CKVOMainDoc::LoadPatient(const QString &puid)
@@ -85,9 +91,11 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     progress(names.size(), names.size());
     std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
     m_downloads = std::move(downloads);
-    m_patient->downloads() = std::move(records);
-    // A patient whose file has gone meanwhile does not come back as an empty one.
-    return QFileInfo::exists(m_patient->patientFile()) && m_patient->Save(false) == 0 ? 0 : -2;
+    const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
+    if (!tryChangePatient(*m_patient, list))
+        return 0;
+    list(*m_patient);
+    return -2;
 }
 
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const

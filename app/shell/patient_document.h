@@ -39,6 +39,8 @@ public:
     // Patient
     const std::shared_ptr<CSLDataPatient> &patient() const { return m_patient; } ///< null: none is chosen
     QString patientId() const;                                                   ///< empty: none is chosen
+    /// Somebody has deleted or renamed him since he was chosen.
+    bool hasPatientGone() const;
     /// Makes him the current patient, also when his file is missing or could not be read; of the latter the
     /// user is told.
     void LoadPatient(const QString &puid);
@@ -49,9 +51,9 @@ public:
 
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
-    /// in his record, and saves it. Files that cannot be read are left out. 0; -1 with everything as before
-    /// when the user stopped or there is no patient; -2 when the record could not be saved, of which nobody
-    /// is told.
+    /// in his record, which is brought up to date and saved. Files that cannot be read are left out. 0; -1
+    /// with everything as before when the user stopped or there is no patient; -2 when the record could not
+    /// be saved, of which nobody is told.
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }

@@ -36,6 +36,7 @@ QDateEdit *newDateEdit(const char *name)
     auto *edit = new QDateEdit;
     edit->setObjectName(name);
     edit->setCalendarPopup(true);
+    edit->setKeyboardTracking(false); // a date that is half typed may lie outside its limits
     edit->setDisplayFormat(
         text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
     return edit;

@@ -160,7 +160,7 @@ void AnalyzeParameters::Serialize(Archive &archive, const XMLPatientFile *compan
     const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
     XMLPatientFile own;
     if (!archive.isLoading())
-        m_companionSaved = saveCompanion(companionPath);
+        m_companionSaved = companion || saveCompanion(companionPath);
     else if (companion || own.Load(companionPath))
         readCompanion(companion ? *companion : own);
     CheckValuesBounds();
@@ -189,6 +189,12 @@ bool AnalyzeParameters::saveCompanion(const QString &path) const
     XMLPatientFile companion;
     if (!companion.openOrCreate(path))
         return false;
+    writeCompanion(companion);
+    return companion.Save(path);
+}
+
+void AnalyzeParameters::writeCompanion(XMLPatientFile &companion) const
+{
     companion.SetLkTimePercent(static_cast<int>(m_leakPercent));
     companion.SetAHIDispLowThreshold(static_cast<int>(m_ahiLow));
     companion.SetAHIDispHighThreshold(static_cast<int>(m_ahiHigh));
@@ -196,5 +202,4 @@ bool AnalyzeParameters::saveCompanion(const QString &path) const
     companion.SetPCTOVLLLowTH(static_cast<int>(m_overLeakLow));
     companion.SetPCTOVLLHighTH(static_cast<int>(m_overLeakHigh));
     companion.SetLeakDisplay(static_cast<int>(m_leakDisplay));
-    return companion.Save(path);
 }

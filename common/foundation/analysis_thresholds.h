@@ -91,10 +91,11 @@ public:
     void CheckValuesBounds();
 
     /// Seven of the values live in the companion file; companionSaved() tells whether they got there.
-    /// Loading uses `companion` when the caller has read it already.
+    /// With `companion` that file is the caller's: he has read it, or saves it after writeCompanion().
     void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
     bool companionSaved() const { return m_companionSaved; }
     void readCompanion(const XMLPatientFile &companion);
+    void writeCompanion(XMLPatientFile &companion) const;
 
 private:
     struct Value;

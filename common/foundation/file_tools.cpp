@@ -43,6 +43,15 @@ QString findFileNoCase(const QString &folder, const QString &name)
     return found;
 }
 
+QString pathIgnoringCase(const QString &path)
+{
+    const qsizetype slash = path.lastIndexOf('/');
+    if (slash <= 0 || QFileInfo::exists(path))
+        return path;
+    const QString found = findFileNoCase(path.left(slash), path.mid(slash + 1));
+    return found.isEmpty() ? path : found;
+}
+
 bool CToolsFiles::saveByteArray(const QString &path, const QByteArray &bytes)
 {
     try {

@@ -15,6 +15,8 @@ struct Volume {
 /// The entry of that name in the folder, whatever its case; empty when there is none.
 /// Names written by cards and other systems are looked up this way.
 QString findFileNoCase(const QString &folder, const QString &name);
+/// The path itself, unless only a file whose name differs in case is there.
+QString pathIgnoringCase(const QString &path);
 
 /// File operations that several parts of the system need.
 class CToolsFiles

@@ -1,5 +1,6 @@
 #include "common/foundation/oximetry_index.h"
 
+#include "common/foundation/change_lock.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/patient_companion.h"
 #include "common/foundation/shared_names.h"
@@ -93,19 +94,21 @@ void storeNight(XMLElement &nights, const QByteArray &date, const QString &statu
         day->InsertNewChildElement("CDX");
 }
 
+bool addNights(const QString &path, const std::map<QString, QString> &nights)
+{
+    const ChangeLock lock(QFileInfo(path).path()); // the patient's, like everyone who changes his companion
+    XMLPatientFile companion;
+    if (!companion.openOrCreate(path))
+        return false;
+    XMLElement *stored = companion.hdData(true);
+    for (const auto &[date, status] : nights)
+        storeNight(*stored, date.toUtf8(), status);
+    return companion.Save(path);
+}
+
 void storeNights(const QString &path, const std::map<QString, QString> &nights)
 {
-    if (nights.empty() || !QFileInfo::exists(path))
-        return;
-    XMLPatientFile companion;
-    bool saved = companion.openOrCreate(path);
-    if (saved) {
-        XMLElement *stored = companion.hdData(true);
-        for (const auto &[date, status] : nights)
-            storeNight(*stored, date.toUtf8(), status);
-        saved = companion.Save(path);
-    }
-    if (!saved)
+    if (!nights.empty() && QFileInfo::exists(path) && !addNights(path, nights))
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
 }
 

@@ -1,5 +1,6 @@
 #include "common/foundation/patient_companion.h"
 
+#include "common/foundation/file_tools.h"
 #include "common/foundation/shared_names.h"
 #include "common/foundation/stored_file.h"
 
@@ -36,6 +37,15 @@ void complete(tinyxml2::XMLDocument &document)
 XMLElement *root(tinyxml2::XMLDocument &document)
 {
     return document.Error() ? nullptr : document.FirstChildElement("Patient");
+}
+
+/// The parser stops without an error at a zero byte or a stray end tag, and leaves a document that looks
+/// empty.
+bool stoppedEarly(const tinyxml2::XMLDocument &document, const QByteArray &bytes)
+{
+    const qsizetype declarationEnd = bytes.indexOf("?>");
+    return !document.RootElement() &&
+           !bytes.mid(declarationEnd < 0 ? 0 : declarationEnd + 2).trimmed().isEmpty();
 }
 
 /// The name itself, or with the first number that makes it a new one.
@@ -78,7 +88,8 @@ XMLPatientFile::~XMLPatientFile() = default;
 QString XMLPatientFile::pathFor(const QString &storedFile, QChar separator)
 {
     const qsizetype end = storedFile.lastIndexOf(separator);
-    return (end > storedFile.lastIndexOf('/') ? storedFile.left(end) : storedFile) + g_ExtPatientXml;
+    return pathIgnoringCase((end > storedFile.lastIndexOf('/') ? storedFile.left(end) : storedFile) +
+                            g_ExtPatientXml);
 }
 
 XMLPatientFile::Found XMLPatientFile::read(const QString &path)
@@ -89,7 +100,7 @@ XMLPatientFile::Found XMLPatientFile::read(const QString &path)
         const bool isSound = bytes.isValidUtf8() &&
                              m_document->Parse(bytes.constData(), static_cast<std::size_t>(bytes.size())) ==
                                  tinyxml2::XML_SUCCESS;
-        return isSound ? Found::Content : Found::Damaged;
+        return isSound && !stoppedEarly(*m_document, bytes) ? Found::Content : Found::Damaged;
     } catch (const FileError &error) {
         return error.cause == FileError::Cause::Missing ? Found::Nothing : Found::Locked;
     }
@@ -111,16 +122,19 @@ bool XMLPatientFile::Load(const QString &path)
     return read(path) == Found::Content && hasOurDeclaration(*m_document);
 }
 
+QByteArray XMLPatientFile::bytes() const
+{
+    tinyxml2::XMLPrinter printer;
+    m_document->Print(&printer);
+    return QByteArray(printer.CStr(), printer.CStrSize() - 1).replace("\n", "\r\n");
+}
+
 bool XMLPatientFile::Save(const QString &path)
 {
     if (m_document->Error())
         return false;
-    tinyxml2::XMLPrinter printer;
-    m_document->Print(&printer);
-    QByteArray bytes(printer.CStr(), printer.CStrSize() - 1);
-    bytes.replace("\n", "\r\n");
     try {
-        writeWholeFile(path, bytes);
+        writeWholeFile(path, bytes());
         return true;
     } catch (const FileError &) {
         return false;

@@ -41,6 +41,8 @@ public:
 
     /// True only for a file that begins with the declaration of this program.
     bool Load(const QString &path);
+    /// What Save() writes.
+    QByteArray bytes() const;
     /// True only when all bytes are on disk.
     bool Save(const QString &path);
     bool Create(const QString &path);

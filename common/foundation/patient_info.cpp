@@ -82,7 +82,10 @@ void CSLDataPatientInfo::Serialize(Archive &archive, const XMLPatientFile *compa
 
     const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
     if (!archive.isLoading()) {
-        QString remaining = storeCompanionNotes(companionPath);
+        m_companionSaved = true;
+        QString remaining = !hasNoteParts() ? oxyNotes
+                            : companion     ? GetHDNotes()
+                                            : storeCompanionNotes(companionPath);
         archive &remaining;
         return;
     }
@@ -102,16 +105,25 @@ void CSLDataPatientInfo::readCompanion(const XMLPatientFile &companion)
     oxyNotes = BuildOXY_CDXnotes(oxyNotes, conclusion, analyst);
 }
 
+bool CSLDataPatientInfo::hasNoteParts() const
+{
+    return CDM::SplitString(oxyNotes, g_NotesSeparator).size() == 3;
+}
+
+void CSLDataPatientInfo::writeCompanion(XMLPatientFile &companion) const
+{
+    if (!hasNoteParts())
+        return;
+    companion.SetHDdataText(conclusionElement, GetCDXConclusionNotes());
+    companion.SetHDdataText(analystElement, GetCDXAnalystNotes());
+}
+
 QString CSLDataPatientInfo::storeCompanionNotes(const QString &path)
 {
-    m_companionSaved = true;
-    if (CDM::SplitString(oxyNotes, g_NotesSeparator).size() != 3)
-        return oxyNotes;
     XMLPatientFile companion;
     m_companionSaved = companion.openOrCreate(path);
     if (m_companionSaved) {
-        companion.SetHDdataText(conclusionElement, GetCDXConclusionNotes());
-        companion.SetHDdataText(analystElement, GetCDXAnalystNotes());
+        writeCompanion(companion);
         m_companionSaved = companion.Save(path);
     }
     return m_companionSaved ? GetHDNotes() : oxyNotes;

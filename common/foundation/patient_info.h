@@ -46,13 +46,15 @@ public:
 
     /// Conclusion and analyst's notes live in the companion file. When they could not be stored there,
     /// the archive keeps the whole text and companionSaved() is false.
-    /// Loading uses `companion` when the caller has read it already.
+    /// With `companion` that file is the caller's: he has read it, or saves it after writeCompanion().
     void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
     bool companionSaved() const { return m_companionSaved; }
     /// Adds conclusion and analyst's notes to the others, unless they are there.
     void readCompanion(const XMLPatientFile &companion);
+    void writeCompanion(XMLPatientFile &companion) const;
 
 private:
+    bool hasNoteParts() const;
     QString notesPart(std::size_t part) const;
     /// Answers what is left for the archive.
     QString storeCompanionNotes(const QString &path);

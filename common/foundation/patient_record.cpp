@@ -1,7 +1,9 @@
 #include "common/foundation/patient_record.h"
 
 #include "common/foundation/encoded_file.h"
+#include "common/foundation/file_tools.h"
 #include "common/foundation/notifier.h"
+#include "common/foundation/pending_file.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
 #include "common/foundation/stored_file.h"
@@ -32,7 +34,7 @@ QString CSLDataPatient::fileIdentifier() const
 
 QString CSLDataPatient::patientFile() const
 {
-    return safeChild(folder(), fileIdentifier() + g_ExtPatientFile).value_or(QString());
+    return pathIgnoringCase(safeChild(folder(), fileIdentifier() + g_ExtPatientFile).value_or(QString()));
 }
 
 int CSLDataPatient::Load(bool silent)
@@ -97,22 +99,35 @@ void CSLDataPatient::store()
         !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
         throw denied(path);
     Archive archive = Archive::writing(path);
-    Serialize(archive);
-    CEncodedFile(path).write(archive);
-    m_missing = false;
-    if (!info.companionSaved() || !m_thresholds.companionSaved())
+    XMLPatientFile companion;
+    if (!companion.openOrCreate(companionPath)) {
+        Serialize(archive); // keeps all the notes
+        CEncodedFile(path).write(archive);
+        m_missing = false;
         throw denied(companionPath);
+    }
+    info.writeCompanion(companion);
+    m_thresholds.writeCompanion(companion);
+    serialize(archive, &companion);
+    PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
+    PendingFile(companionPath, companion.bytes()).commit();
+    newRecord.commit();
+    m_missing = false;
 }
 
 void CSLDataPatient::Serialize(Archive &archive)
 {
+    // Identity and thresholds are read from one companion: parsed once, not twice.
+    XMLPatientFile companion;
+    const bool isRead = archive.isLoading() && readCompanion(companion, archive.fileName());
+    serialize(archive, isRead ? &companion : nullptr);
+}
+
+void CSLDataPatient::serialize(Archive &archive, const XMLPatientFile *companion)
+{
     archive.version();
     QString storedIdentifier = m_puid; // the record keeps the one it was made with
     archive &storedIdentifier;
-    // Identity and thresholds are read from one companion: parsed once, not twice.
-    XMLPatientFile file;
-    const bool isRead = archive.isLoading() && readCompanion(file, archive.fileName());
-    const XMLPatientFile *companion = isRead ? &file : nullptr;
     info.Serialize(archive, companion);
     archive &m_deviceSet &m_deviceDate &m_deviceType &m_deviceSerialNumber;
     for (CSLDataPhysician &physician : physicians)

@@ -88,6 +88,7 @@ public:
     void ExportPDFNotes(CPDFDocument &document, const QString &font, double &y) const;
 
 private:
+    void serialize(Archive &archive, const XMLPatientFile *companion);
     /// Whether anything could be read from the companion of the patient file.
     bool readCompanion(XMLPatientFile &companion, const QString &patientFile);
     /// The identifier that names the patient's files: a deleted patient's keep theirs.

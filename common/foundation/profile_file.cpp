@@ -1,6 +1,7 @@
 #include "common/foundation/profile_file.h"
 
 #include "common/foundation/app_folders.h"
+#include "common/foundation/change_lock.h"
 #include "common/foundation/stored_file.h"
 
 #include <QStringList>
@@ -49,19 +50,36 @@ ProfileFile::ProfileFile(QString path) : m_path(std::move(path))
 void ProfileFile::reload()
 {
     const std::lock_guard lock(m_mutex);
-    m_unreadable = false;
-    m_unsaved = false;
-    try {
-        parse(readWholeText(m_path));
-    } catch (const FileError &error) {
-        m_lines.clear();
-        m_unreadable = error.cause != FileError::Cause::Missing;
-    }
+    m_unsaved.clear();
+    read();
 }
 
-void ProfileFile::parse(const QString &text)
+/// A file that cannot be read just now keeps the values that it had.
+void ProfileFile::read() const
 {
-    m_lines.clear();
+    m_stamp = FileStamp::of(m_path);
+    m_unreadable = false;
+    try {
+        m_lines = parse(readWholeText(m_path));
+    } catch (const FileError &error) {
+        m_unreadable = error.cause != FileError::Cause::Missing;
+        if (!m_unreadable)
+            m_lines.clear();
+    }
+    for (const Edit &edit : m_unsaved)
+        edit(m_lines);
+}
+
+ProfileFile::Lines &ProfileFile::lines() const
+{
+    if (FileStamp::of(m_path) != m_stamp)
+        read();
+    return m_lines;
+}
+
+ProfileFile::Lines ProfileFile::parse(const QString &text)
+{
+    Lines result;
     QString section;
     QStringList lines = text.split('\n');
     if (lines.back().isEmpty())
@@ -79,23 +97,23 @@ void ProfileFile::parse(const QString &text)
             parsed.key = line.left(equals).trimmed();
             parsed.value = readValue(line.mid(equals + 1));
         }
-        m_lines.push_back(std::move(parsed));
+        result.push_back(std::move(parsed));
     }
+    return result;
 }
 
-const ProfileFile::Line *ProfileFile::find(const QString &section, const QString &key) const
+ProfileFile::Lines::iterator ProfileFile::find(Lines &lines, const QString &section, const QString &key)
 {
-    const auto line = std::ranges::find_if(m_lines, [&](const Line &candidate) {
-        return !candidate.key.isEmpty() && same(candidate.key, key) && same(candidate.section, section);
+    return std::ranges::find_if(lines, [&](const Line &line) {
+        return !line.key.isEmpty() && same(line.key, key) && same(line.section, section);
     });
-    return line == m_lines.end() ? nullptr : &*line;
 }
 
 QString ProfileFile::text(const QString &section, const QString &key, const QString &absent) const
 {
     const std::lock_guard lock(m_mutex);
-    const Line *line = find(section, key);
-    return line && !line->value.isEmpty() ? line->value : absent;
+    const auto line = find(lines(), section, key);
+    return line != m_lines.end() && !line->value.isEmpty() ? line->value : absent;
 }
 
 int ProfileFile::number(const QString &section, const QString &key, int absent) const
@@ -112,14 +130,15 @@ int ProfileFile::number(const QString &section, const QString &key, int absent) 
 bool ProfileFile::contains(const QString &section, const QString &key) const
 {
     const std::lock_guard lock(m_mutex);
-    return find(section, key) != nullptr;
+    const auto line = find(lines(), section, key);
+    return line != m_lines.end();
 }
 
 std::vector<QString> ProfileFile::sections() const
 {
     const std::lock_guard lock(m_mutex);
     std::vector<QString> names;
-    for (const Line &line : m_lines)
+    for (const Line &line : lines())
         if (!line.section.isEmpty() &&
             std::ranges::none_of(names, [&](const QString &name) { return same(name, line.section); }))
             names.push_back(line.section);
@@ -130,34 +149,38 @@ std::vector<QString> ProfileFile::keys(const QString &section) const
 {
     const std::lock_guard lock(m_mutex);
     std::vector<QString> names;
-    for (const Line &line : m_lines)
+    for (const Line &line : lines())
         if (!line.key.isEmpty() && same(line.section, section))
             names.push_back(line.key);
     return names;
 }
 
-bool ProfileFile::setText(const QString &section, const QString &key, const QString &value)
+bool ProfileFile::put(Lines &lines, const QString &section, const QString &key, const QString &value)
 {
-    const std::lock_guard lock(m_mutex);
     const QString written = writtenValue(value);
     Line line{key + '=' + written, section, key, readValue(written)};
-    if (const Line *old = find(section, key)) {
-        if (old->value == line.value && !m_unsaved && !m_unreadable)
-            return true;
+    if (const auto old = find(lines, section, key); old != lines.end()) {
+        if (old->value == line.value)
+            return false;
         line.raw = old->key + '=' + written;
-        m_lines[static_cast<std::size_t>(old - m_lines.data())] = std::move(line);
-        return changed();
+        *old = std::move(line);
+        return true;
     }
-    const auto last = std::find_if(m_lines.rbegin(), m_lines.rend(), [&](const Line &candidate) {
+    const auto last = std::find_if(lines.rbegin(), lines.rend(), [&](const Line &candidate) {
         return same(candidate.section, section) && !candidate.raw.trimmed().isEmpty();
     });
-    if (last == m_lines.rend()) {
-        m_lines.push_back({'[' + section + ']', section, {}, {}});
-        m_lines.push_back(std::move(line));
+    if (last == lines.rend()) {
+        lines.push_back({'[' + section + ']', section, {}, {}});
+        lines.push_back(std::move(line));
     } else {
-        m_lines.insert(last.base(), std::move(line));
+        lines.insert(last.base(), std::move(line));
     }
-    return changed();
+    return true;
+}
+
+bool ProfileFile::setText(const QString &section, const QString &key, const QString &value)
+{
+    return change([=](Lines &lines) { return put(lines, section, key, value); });
 }
 
 bool ProfileFile::setNumber(const QString &section, const QString &key, int value)
@@ -167,31 +190,34 @@ bool ProfileFile::setNumber(const QString &section, const QString &key, int valu
 
 bool ProfileFile::remove(const QString &section, const QString &key)
 {
-    const std::lock_guard lock(m_mutex);
-    const auto removed = std::erase_if(m_lines, [&](const Line &line) {
-        return !line.key.isEmpty() && same(line.key, key) && same(line.section, section);
+    return change([=](Lines &lines) {
+        return std::erase_if(lines, [&](const Line &line) {
+                   return !line.key.isEmpty() && same(line.key, key) && same(line.section, section);
+               }) > 0;
     });
-    return removed == 0 || changed();
 }
 
 bool ProfileFile::removeSection(const QString &section)
 {
-    const std::lock_guard lock(m_mutex);
-    const auto removed =
-        std::erase_if(m_lines, [&](const Line &line) { return same(line.section, section); });
-    return removed == 0 || changed();
+    return change([=](Lines &lines) {
+        return std::erase_if(lines, [&](const Line &line) { return same(line.section, section); }) > 0;
+    });
 }
 
-bool ProfileFile::changed()
+bool ProfileFile::change(Edit edit)
 {
-    m_unsaved = true;
+    const std::lock_guard lock(m_mutex);
+    if (edit(lines()) || m_unreadable)
+        m_unsaved.push_back(std::move(edit));
     return m_gathering > 0 || write();
 }
 
 bool ProfileFile::write()
 {
-    if (!m_unsaved)
+    if (m_unsaved.empty())
         return true;
+    const ChangeLock lock(m_path);
+    read();
     if (m_unreadable)
         return false;
     QString content;
@@ -202,7 +228,8 @@ bool ProfileFile::write()
     } catch (const FileError &) {
         return false;
     }
-    m_unsaved = false;
+    m_unsaved.clear();
+    m_stamp = FileStamp::of(m_path);
     return true;
 }
 

@@ -1,22 +1,26 @@
 #pragma once
 
+#include "common/foundation/file_stamp.h"
+
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <mutex>
 #include <vector>
 
 /// A text file of sections and keys. Names ignore case, the first match wins, comments and order are kept,
 /// an empty value reads as the default, a line break inside a value survives.
 /// Every change is on disk when the call returns, unless a Changes object gathers several. Safe from any
-/// thread.
+/// thread, and beside other programs: a file that has changed is read again, a write changes its own keys
+/// only.
 class ProfileFile
 {
 public:
     explicit ProfileFile(QString path);
 
     const QString &path() const { return m_path; }
-    /// Reads the file again, as it is now.
+    /// Reads the file again, and forgets changes that could not be written.
     void reload();
 
     QString text(const QString &section, const QString &key, const QString &absent = {}) const;
@@ -56,16 +60,25 @@ private:
         QString value;
     };
 
-    void parse(const QString &text);
-    const Line *find(const QString &section, const QString &key) const;
-    bool changed();
+    using Lines = std::vector<Line>;
+    /// Answers whether it has changed anything.
+    using Edit = std::function<bool(Lines &)>;
+
+    static Lines parse(const QString &text);
+    static Lines::iterator find(Lines &lines, const QString &section, const QString &key);
+    static bool put(Lines &lines, const QString &section, const QString &key, const QString &value);
+    /// The file as it is now, with the unsaved edits.
+    Lines &lines() const;
+    void read() const;
+    bool change(Edit edit);
     bool write();
 
     const QString m_path;
     mutable std::recursive_mutex m_mutex;
-    std::vector<Line> m_lines;
-    bool m_unreadable = false;
-    bool m_unsaved = false;
+    mutable Lines m_lines;
+    mutable FileStamp m_stamp; ///< of the file that m_lines came from
+    mutable bool m_unreadable = false;
+    std::vector<Edit> m_unsaved;
     int m_gathering = 0;
 };
 

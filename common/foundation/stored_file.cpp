@@ -1,7 +1,8 @@
 #include "common/foundation/stored_file.h"
 
+#include "common/foundation/pending_file.h"
+
 #include <QFile>
-#include <QSaveFile>
 #include <QStringDecoder>
 
 #include <filesystem>
@@ -47,10 +48,5 @@ QString readWholeText(const QString &path)
 
 void writeWholeFile(const QString &path, QByteArrayView bytes)
 {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        throw FileError(path, FileError::Cause::Denied, file.errorString());
-    // A short content is still in the buffer, and commit() overlooks what goes wrong when that is written.
-    if (file.write(bytes.data(), bytes.size()) != bytes.size() || !file.flush() || !file.commit())
-        throw FileError(path, FileError::Cause::Other, file.errorString());
+    PendingFile(path, bytes).commit();
 }

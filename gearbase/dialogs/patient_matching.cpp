@@ -85,7 +85,7 @@ void CMgrComplianceDlg::showEvent(QShowEvent *event)
             if (bearers[patient.displayName] > 1)
                 patient.displayName += " (" + patient.puid + ')';
         showMatches({});
-        m_list->setEditText(text(Txt::SelectPatient));
+        m_list->lineEdit()->setPlaceholderText(text(Txt::SelectPatient));
         m_new->setChecked(true);
         choose(Mode::NewPatient);
     }

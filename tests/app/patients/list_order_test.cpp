@@ -9,7 +9,7 @@ namespace
 
 const std::vector<CPUIDIdentity> patients{
     {"PAT00000001", "Marie", "durand", CMyOleDateTime(1960, 5, 17, 0, 0, 0), "", "S10", DeviceType::Auto2730},
-    {"D7", "Duncan", "Bernard", CMyOleDateTime(2.0), "", "s9"},
+    {"D7", "Duncan", "Bernard", CMyOleDateTime(2.0), "", "s9", DeviceType::Bilevel2710},
     {"PAT00000003", "anne", "", CMyOleDateTime(1950, 1, 2, 0, 0, 0), "", "", DeviceType::Auto2700},
     {"PAT00000004", "Élodie", "Écu", CMyOleDateTime::null(), "", "S10", DeviceType::Auto2700}};
 
@@ -25,8 +25,15 @@ TEST(PatientList, SortsByEachColumn)
                  {PatientColumn::FirstName, "PAT00000003 D7 PAT00000001 PAT00000004"},
                  {PatientColumn::BirthDate, "PAT00000004 D7 PAT00000003 PAT00000001"},
                  {PatientColumn::Identifier, "D7 PAT00000001 PAT00000003 PAT00000004"},
-                 {PatientColumn::Device, "D7 PAT00000004 PAT00000003 PAT00000001"},
+                 {PatientColumn::Device, "PAT00000004 PAT00000003 D7 PAT00000001"},
                  {PatientColumn::SerialNumber, "PAT00000003 PAT00000004 PAT00000001 D7"}};
+    for (const CPUIDIdentity &identity : patients) {
+        CSLDataPatient patient(identity.puid, home.path());
+        patient.info.firstName = identity.firstName;
+        patient.info.lastName = identity.lastName;
+        patient.info.birthDate = identity.birthDate;
+        ASSERT_EQ(patient.SetCurrentDevice(identity.deviceType, identity.serialNumber, true), 0);
+    }
     for (const auto &[column, expected] : cases) {
         CPUIDFinder registry(home.path());
         for (const CPUIDIdentity &patient : patients)

@@ -1,4 +1,5 @@
 #include "app/patients/patient_folder.h"
+#include "app/patients/patient_renaming.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/test_home.h"
 

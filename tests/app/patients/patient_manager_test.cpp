@@ -139,7 +139,7 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
     ASSERT_TRUE(QDir(root).mkdir("####PAT1_KV"));
     pressInNextBox("ok");
     view.deletePatient();
-    EXPECT_EQ(told->messages().size(), 1u);
+    EXPECT_EQ(told->messages(), std::vector{text(Txt::OperationFailed)});
     EXPECT_EQ(shell.document().patientId(), "PAT1");
     ASSERT_TRUE(QDir(root).rmdir("####PAT1_KV"));
 
@@ -163,11 +163,16 @@ TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)
     click("chooseRoot");
     EXPECT_EQ(shell.document().patientId(), "PAT1") << "a cancelled choice changes nothing";
 
-    onNextBox([&](QDialog &box) {
-        box.findChild<QLineEdit *>("fileNameEdit")->setText(other);
-        box.accept();
-    });
-    click("chooseRoot");
+    const auto choose = [&](const QString &folder) {
+        onNextBox([&](QDialog &box) {
+            box.findChild<QLineEdit *>("fileNameEdit")->setText(folder);
+            box.accept();
+        });
+        click("chooseRoot");
+    };
+    choose(root);
+    EXPECT_EQ(appProfile().text("Patient", "file path"), root) << "the one in use is stored, too";
+    choose(other);
     EXPECT_EQ(listed(), "PAT7");
     EXPECT_EQ(shell.document().patient(), nullptr);
     EXPECT_EQ(appProfile().text("Patient", "file path"), other);

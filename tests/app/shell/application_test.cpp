@@ -68,13 +68,18 @@ TEST(Application, TakesOverAnOldProfile)
     writeWholeFile(home.file("oldmain.ini"),
                    "[Patient]\r\nfile path=/no/such/folder\r\n[UI]\r\nUnits=st\r\nLang=1036\r\n"
                    "[Compliance]\r\nTimePercent=80\r\n");
+    const auto notifier = RecordingNotifier::install();
     CKVOMainApp program;
     EXPECT_FALSE(program.start({"KVOMain"}).has_value());
+    RecordingNotifier::restore();
+    ASSERT_EQ(notifier->messages().size(), 1U);
+    EXPECT_TRUE(notifier->messages()[0].contains("/no/such/folder"));
     EXPECT_FALSE(QFile::exists(home.file("oldmain.ini")));
     EXPECT_EQ(program.patientRoot(), home.file("Patient"));
     const struct {
         const char *section, *key, *value;
-    } expected[] = {{"UI", "Lang", "1036"},
+    } expected[] = {{"Patient", "file path", "/no/such/folder"},
+                    {"UI", "Lang", "1036"},
                     {"UI", "Units", "ST"},
                     {"UI", "PresUnits", "CMH2O"},
                     {"General", "ActionAfterDeviceDownload", "2"},

@@ -261,8 +261,6 @@ TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
         {nothing, 0, toNewPatient, Failed, Txt::AccessToFileIsDenied,
          root + "/PAT00000001_KV/PAT00000001.kv1"},
         {[&] { makeFile(kv1, "damaged"); }, RLIM_INFINITY, toP2, Failed, Txt::UnableToOpenFile, kv1},
-        {[&] { QFile::remove(kv1) && QDir().mkdir(kv1); }, RLIM_INFINITY, toP2, Failed, Txt::UnableToOpenFile,
-         kv1},
         {[&] { QFile::remove(kv3) && QDir().mkdir(kv3); }, RLIM_INFINITY, toP2, Filed,
          Txt::AccessToFileIsDenied, kv3},
         {[&] { QFile::setPermissions(registry, QFile::ReadOwner); }, RLIM_INFINITY, toP2, Filed,
@@ -284,7 +282,7 @@ TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
         }
         EXPECT_EQ(notifier->messages(), std::vector{formatText(test.message, test.path)});
         EXPECT_EQ(holderOf("SIM0000123"), "P1");
-        EXPECT_EQ(deviceOf("P1"), "SIM0000123");
+        EXPECT_EQ(deviceOf("P1"), test.path == registry ? "" : "SIM0000123") << "never two holders";
         EXPECT_EQ(dataFiles().size(), test.result == Filed ? 1 : 0);
         auto after = otherFiles();
         std::erase_if(after, [](const auto &file) { return file.first.endsWith(".kv2"); });
@@ -332,6 +330,15 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
     EXPECT_TRUE(card.EraseSourceFiles());
     EXPECT_TRUE(card.RollbackCopiedFiles());
     EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::AlreadyFiled);
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+
+    // The same sessions with one recording more: no data file lists that one yet.
+    content.addRecording({2024, 3, 6, 22, 30, 0});
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    EXPECT_EQ(dataFiles().size(), 3);
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::AlreadyFiled);
+    EXPECT_EQ(document.dataFileName(), dataFiles().last().section('/', 1));
     EXPECT_TRUE(card.RollbackCopiedFiles());
 
     // One recording cannot be filed: the other data are.

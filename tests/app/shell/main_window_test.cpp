@@ -3,6 +3,7 @@
 #include "app/shell/application.h"
 #include "common/controls/picture_buttons.h"
 #include "common/foundation/profile_file.h"
+#include "gearbase/data/card_import.h"
 #include "plugin/device/settings_record.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/downloads.h"
@@ -189,16 +190,22 @@ TEST_F(MainWindow, EndsAFailedConnectionWithOneSentenceOnTheStartPage)
 
 TEST_F(MainWindow, RefusesADeviceThatItDoesNotManage)
 {
-    device.setAnswer('g', [](const QByteArray &) { return QByteArray("@g*"); });
-    QString told;
-    onNextBox([&](QDialog &box) {
-        told = box.findChild<QLabel *>("first")->text();
-        box.accept();
-    });
-    press("connection");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty() && !isSelected("connection"); }, 20000));
-    EXPECT_EQ(told, text(Txt::DeviceNotManagedByThisSoftwareVersion));
-    EXPECT_EQ(journal.last(), "manager: page 0");
+    const std::function<void()> causes[] = {
+        [] { ScriptedView::scripts["device"].cannotBeMade = true; },
+        [&] { device.setAnswer('g', [](const QByteArray &) { return QByteArray("@g*"); }); }};
+    for (const auto &cause : causes) {
+        ScriptedView::scripts.clear();
+        cause();
+        QString told;
+        onNextBox([&](QDialog &box) {
+            told = box.findChild<QLabel *>("first")->text();
+            box.accept();
+        });
+        press("connection");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty() && !isSelected("connection"); }, 20000));
+        EXPECT_EQ(told, text(Txt::DeviceNotManagedByThisSoftwareVersion));
+        EXPECT_EQ(journal.last(), "manager: page 0");
+    }
 }
 
 TEST_F(MainWindow, CanBeCancelledButNotClosedWhileALinkIsBeingOpened)
@@ -307,6 +314,40 @@ TEST_F(MainWindow, ErasesNothingForAViewThatHasGone)
 }
 
 // Memory cards
+
+TEST_F(MainWindow, KeepsCardAndArchiveUnlessAllIsFiled)
+{
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    MemoryCard content{usedDevice(30)};
+    content.addRecording({2024, 3, 5, 22, 30, 0});
+    const QString folder = program.patientRoot() + "/P1_KV";
+    const struct {
+        const char *what, *inTheWay;
+        bool isErased;
+    } cases[] = {
+        {"in part", "/P1_SDCard Data", false}, {"not at all", "/P1.kv1", false}, {"whole", "/letter", true}};
+    for (const auto &[what, inTheWay, isErased] : cases) {
+        SCOPED_TRACE(what);
+        QDir(folder).removeRecursively();
+        ASSERT_EQ(CSLDataPatient("P1", program.patientRoot())
+                      .SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true),
+                  0);
+        ASSERT_EQ(CPUIDFinder(program.patientRoot()).LoadAndMatchFolders(), 0);
+        makeFile(folder + inTheWay);
+        const auto data = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+        ASSERT_TRUE(card.LoadRamFile(content.write(home.file("card"))) && card.LoadData(*data, {}) &&
+                    data->SortSessionFromDLD() > 0 &&
+                    card.ArchiveFiles({}, CardReading::ComplianceAndCurves));
+        bool wasErased = false;
+        journal.clear();
+        pressInNextBox("ok");
+        window->fileDownload({data, [&] { wasErased = true; }});
+        ASSERT_TRUE(QTest::qWaitFor([] { return !journal.isEmpty(); }, 20000));
+        EXPECT_EQ(wasErased, isErased);
+        EXPECT_EQ(QFile::exists(home.file("tmp/SIM0000123/MEMORY.RAM")), !isErased);
+    }
+    card.LoadRamFile({});
+}
 
 TEST_F(MainWindow, ReadsTheChosenCardInTheAnalysisView)
 {

@@ -1,7 +1,9 @@
 #include "app/shell/patient_document.h"
 
 #include "app/patients/patient_folder.h"
+#include "app/patients/patient_renaming.h"
 #include "app/shell/device_data_file.h"
+#include "common/foundation/patient_change.h"
 #include "plugin/device/settings_record.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/downloads.h"
@@ -60,6 +62,7 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     makeFile(file("P1_4_empty.kv2"), {});
     makeFile(file("P1_5.kv2.bak"), stored);
     makeFile(file("P2_202401011200.kv2"), stored);
+    makeFile(file("XP1_202401011200.kv2"), stored);
     const std::map<QString, QByteArray> before = contentOf(root);
 
     document.LoadPatient("P1");
@@ -127,7 +130,8 @@ TEST_F(PatientDocument, FindsEverythingUnderUnusualIdentifiers)
         ASSERT_TRUE(RenamePatientFolder(root, former, puid));
         ASSERT_TRUE(CopyPatientPhoto(home.file("face.jpg"), root, puid));
         document.LoadPatient(puid);
-        document.patient()->SetOxyNotes("hd$*$conclusion$*$" + puid);
+        changePatient(*document.patient(),
+                      [&](CSLDataPatient &stored) { stored.SetOxyNotes("hd$*$conclusion$*$" + puid); });
         EXPECT_EQ(document.ReloadDownloads(), 0);
         EXPECT_EQ(listed(), puid + "_202401011200.kv2");
 
@@ -145,6 +149,19 @@ TEST_F(PatientDocument, FindsEverythingUnderUnusualIdentifiers)
         former = puid;
     }
     EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_F(PatientDocument, FindsFilesWhoseNamesDifferInCaseFromTheirFolder)
+{
+    ASSERT_TRUE(save("P1_202401011200.kv2", usedDevice(1)) && QDir(root).rename("P1_KV", "p1_KV"));
+    CPUIDFinder registry(root);
+    EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(puidsOf(registry.identities()), "p1");
+    document.LoadPatient("p1");
+    EXPECT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_TRUE(RenamePatientFolder(root, "p1", "Q"));
+    EXPECT_EQ(QDir(root + "/Q_KV").entryList(QDir::Files),
+              QStringList({"Q.kv1", "Q.kv3", "Q_202401011200.kv2"}));
 }
 
 TEST_F(PatientDocument, DoesNotBringBackAPatientWhoHasGone)

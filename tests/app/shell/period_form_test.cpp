@@ -75,6 +75,18 @@ TEST_F(PeriodForm, KeepsChosenDatesInOrderAndWithinTheData)
     EXPECT_EQ(chosen.count(), 1);
 }
 
+TEST_F(PeriodForm, TakesATypedDateWhenItsFieldIsLeft)
+{
+    form.SetPeriodList({{"Device", {{2022, 3, 1, 0, 0, 0}, {2023, 2, 10, 0, 0, 0}, {2023, 2, 10, 0, 0, 0}}}});
+    press("manual");
+    form.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
+    date("start").setFocus(Qt::TabFocusReason);
+    QTest::keyClicks(&date("start"), "15112022");
+    form.findChild<QWidget *>("seeData")->setFocus();
+    EXPECT_EQ(period(), "15/11 to 10/02 (88)");
+}
+
 TEST_F(PeriodForm, OffersNothingWithoutData)
 {
     form.SetPeriodList(sources);

@@ -16,7 +16,7 @@ class ScriptedView : public QWidget, public MainPaneView
 public:
     /// For all views of that kind, until the next test.
     struct Script {
-        bool staysOnPage = false, isBusy = false;
+        bool staysOnPage = false, isBusy = false, cannotBeMade = false;
         Back back = Back::Stepped;
         std::function<void(Shell &)> onFirstShown;
     };
@@ -81,7 +81,9 @@ inline QFunctionPointer findScripted(const QString &, const char *function)
     if (name == "InitDll")
         entry = [](CreateView *create) {
             *create = [](Shell &shell, QWidget *parent) -> MainPaneView * {
-                return new ScriptedView("device", shell, parent);
+                return ScriptedView::scripts["device"].cannotBeMade
+                           ? nullptr
+                           : new ScriptedView("device", shell, parent);
             };
             return 0;
         };

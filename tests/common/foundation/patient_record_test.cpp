@@ -137,6 +137,8 @@ TEST_F(PatientRecord, ReadsEveryCompanionThatCanBeRead)
              QByteArray(content).replace("analyst<", "Ren\xE9<"),
          false},
         {content.chopped(20), false},
+        {QByteArray(stored).insert(stored.indexOf("<Patient>"), '\0'), false},
+        {QByteArray(stored).replace("<Patient>", "</Patient>"), false},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.content.toStdString());
@@ -186,6 +188,21 @@ TEST_F(PatientRecord, TellsWhichFileCouldNotBeWritten)
     EXPECT_EQ(record("Q").Save(true), -1);
     EXPECT_EQ(record("../Q").Save(true), -1);
     EXPECT_EQ(CSLDataPatient("Q", "").Save(true), -1);
+}
+
+TEST_F(PatientRecord, ReplacesBothFilesOrNone)
+{
+    const QString tooLong(5000, 'x');
+    for (const QString &notes : {tooLong + "$*$new$*$new", "new$*$" + tooLong + "$*$new"}) {
+        CSLDataPatient patient = saved();
+        patient.SetOxyNotes(notes);
+        {
+            const FullDisk disk(4000);
+            EXPECT_EQ(patient.Save(false), -1);
+        }
+        EXPECT_EQ(patient.Load(), 0);
+        EXPECT_EQ(patient.GetOxyNotes(), "hd$*$conclusion$*$analyst");
+    }
 }
 
 TEST_F(PatientRecord, KeepsItsFileWhenDeleted)

@@ -77,6 +77,23 @@ TEST(ProfileFile, SaysWhenNothingWasSavedAndSavesItWithTheNextChange)
     EXPECT_FALSE(ProfileFile(home.file("unreadable.ini")).setText("S", "a", "1"));
 }
 
+TEST(ProfileFile, TwoProgramsSeeAndKeepEachOthersKeys)
+{
+    const TestHome home;
+    writeWholeFile(home.file("a.ini"), "[S]\r\nErase=1\r\nWidth=1\r\n");
+    ProfileFile one(home.file("a.ini")), other(home.file("a.ini"));
+    {
+        const ProfileFile::Changes changes(one);
+        one.setNumber("S", "Width", 9);
+        other.setNumber("S", "Erase", 2);
+    }
+    EXPECT_EQ(readWholeFile(one.path()), "[S]\r\nErase=2\r\nWidth=9\r\n");
+    EXPECT_EQ(other.number("S", "Width"), 9);
+    other.setNumber("S", "Width", 1);
+    one.setNumber("S", "Width", 9); // what it wrote last, but no longer what the file holds
+    EXPECT_EQ(other.number("S", "Width"), 9);
+}
+
 TEST(ProfileFile, TwoThreadsLoseNothing)
 {
     const TestHome home;

@@ -57,7 +57,8 @@ TEST_F(PatientMatching, FindsAPatientByTheBeginningOfHisName)
     EXPECT_FALSE(ok.isEnabled());
     EXPECT_EQ(listed(), "Martin , Anne|Dupont , Marie (P2)|martinez , Luc|Dupont , Marie (P4)");
 
-    type("mart");
+    QTest::mouseClick(list.lineEdit(), Qt::LeftButton);
+    QTest::keyClicks(list.lineEdit(), "mart");
     EXPECT_EQ(listed(), "Martin , Anne|martinez , Luc");
     EXPECT_EQ(list.currentText(), "mart");
     EXPECT_FALSE(ok.isEnabled());

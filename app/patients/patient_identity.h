@@ -1,0 +1,28 @@
+#pragma once
+
+#include "common/foundation/archive.h"
+#include "common/foundation/date_time.h"
+#include "common/foundation/device_type.h"
+
+#include <QString>
+
+class CSLDataPatient;
+
+/// One patient as the registry knows him: enough to list him and to find him by his device.
+class CPUIDIdentity
+{
+public:
+    QString puid, firstName, lastName;
+    CMyOleDateTime birthDate;
+    QString town;
+    QString serialNumber; ///< of the current device
+    DeviceType deviceType = DeviceType::None;
+
+    static CPUIDIdentity of(const CSLDataPatient &patient);
+
+    /// False for all dates that stand for "not given", 1 January 1900 among them.
+    bool hasBirthDate() const;
+    /// "last name , first name"
+    QString GetDisplayName() const;
+    void Serialize(Archive &archive);
+};

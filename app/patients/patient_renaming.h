@@ -1,0 +1,16 @@
+#pragma once
+
+#include <QSet>
+#include <QString>
+
+/// A file's name after its patient's identifier has changed. Only an identifier that begins the name,
+/// in any case and followed by "." or "_", is replaced: a short one can also stand inside a date.
+QString nameForIdentifier(const QString &name, const QString &oldPuid, const QString &newPuid);
+
+/// Renames a patient's folder, and the files in it that carry his identifier. All or nothing: false when
+/// a folder of the new identifier exists, ignoring case, or something could not be renamed.
+bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
+
+/// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
+/// lie under the old name in the new folder, and get the new one now. True when any has been found.
+bool FinishRenamings(const QString &root, const QSet<QString> &gone);

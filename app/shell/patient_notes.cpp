@@ -1,0 +1,49 @@
+#include "app/shell/patient_notes.h"
+
+#include "common/controls/notes_editor.h"
+#include "common/foundation/patient_change.h"
+#include "common/foundation/patient_record.h"
+#include "common/foundation/shared_names.h"
+
+namespace
+{
+
+/// One note: as the user was shown it, as he left it, and as it is stored now.
+QString merged(const QString &shown, const QString &edited, const QString &stored)
+{
+    if (edited == shown || edited == stored)
+        return stored;
+    const QString theirs = (stored.startsWith(shown) ? stored.mid(shown.size()) : stored).trimmed();
+    return theirs.isEmpty() ? edited : edited + "\r\n" + theirs;
+}
+
+/// The same for the oximetry notes, which are three in one text.
+QString mergedParts(const QString &shown, const QString &edited, const QString &stored)
+{
+    const QStringList shownParts = shown.split(g_NotesSeparator),
+                      storedParts = stored.split(g_NotesSeparator);
+    QStringList parts = edited.split(g_NotesSeparator);
+    if (parts.size() != shownParts.size() || parts.size() != storedParts.size())
+        return merged(shown, edited, stored);
+    for (qsizetype i = 0; i < parts.size(); ++i)
+        parts[i] = merged(shownParts[i], parts[i], storedParts[i]);
+    return parts.join(g_NotesSeparator);
+}
+
+} // namespace
+
+void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
+{
+    CSLDataPatient onDisk(patient.GetPUID(), patient.patientRoot());
+    const CSLDataPatient &latest = onDisk.Load(true) == 0 ? onDisk : patient;
+    const CDlgComments::Notes shown{latest.GetFreeNotes(), latest.GetTechNotes(), latest.GetOxyNotes()};
+    CDlgComments dialog(shown, true, window);
+    if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
+        return;
+    const CDlgComments::Notes edited = dialog.GetNotes();
+    changePatient(patient, [&](CSLDataPatient &stored) {
+        stored.SetFreeNotes(merged(shown.free, edited.free, stored.GetFreeNotes()));
+        stored.SetTechNotes(merged(shown.technical, edited.technical, stored.GetTechNotes()));
+        stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
+    });
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+class CSLDataPatient;
+class QWidget;
+
+/// Shows a patient's notes as they are on disk, and saves those that the user changes. What somebody else has
+/// written into the same note meanwhile is kept behind his text.
+void EditPatientNotes(CSLDataPatient &patient, QWidget *window);

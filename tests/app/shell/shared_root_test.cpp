@@ -1,0 +1,236 @@
+#include "app/shell/application.h"
+#include "app/shell/download_filing.h"
+#include "app/shell/main_window.h"
+#include "common/controls/paged_list.h"
+#include "tests/app/patients/patients_on_disk.h"
+#include "tests/app/shell/downloads.h"
+#include "tests/support/modal_box.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/test_home.h"
+
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+using Deed = std::function<void()>;
+
+/// Files with the patient who is named, after something has happened while the question was open.
+class Choosing : public FilingQuestions
+{
+public:
+    Choosing(QString puid, Deed meanwhile) : m_puid(std::move(puid)), m_meanwhile(std::move(meanwhile)) {}
+
+    bool belongsToHolder(const CPUIDIdentity &) override { return m_puid.isEmpty(); }
+    Answer choosePatient(const std::vector<CPUIDIdentity> &) override
+    {
+        m_meanwhile();
+        return {m_puid.isEmpty() ? Choice::Cancel : Choice::ExistingPatient, std::exchange(m_puid, {})};
+    }
+    bool enterNewPatient(NewPatient &) override { return false; }
+    void tell(const QString &, const QString &, const QString &) override {}
+    void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
+
+private:
+    QString m_puid;
+    Deed m_meanwhile;
+};
+
+/// One program with its real pages, showing the list.
+class Station
+{
+public:
+    explicit Station(const QString &root)
+    {
+        m_program.setPatientRoot(root);
+        m_window.showAsBefore();
+        QCoreApplication::processEvents();
+        show(Page::PatientList);
+    }
+
+    void show(Page page) { m_window.showPatientManager(page); }
+    void select(const QString &puid) { m_window.document().LoadPatient(puid); }
+    void type(const char *field, const QString &typed)
+    {
+        auto *edit = m_window.findChild<QLineEdit *>(field);
+        ASSERT_TRUE(edit) << field;
+        edit->selectAll();
+        QTest::keyClicks(edit, typed);
+    }
+    void pressSave() { QTest::mouseClick(m_window.findChild<QWidget *>("save"), Qt::LeftButton); }
+    void edit(
+        const QString &puid, const char *field, const QString &typed, const Deed &meanwhile = [] {})
+    {
+        select(puid);
+        show(Page::EditPatient);
+        type(field, typed);
+        meanwhile();
+        pressInNextBox("ok");
+        pressSave();
+    }
+    void note(
+        const QString &typed, const Deed &meanwhile = [] {})
+    {
+        onNextBox([&](QDialog &box) {
+            box.findChild<QPlainTextEdit *>("free")->appendPlainText(typed);
+            meanwhile();
+            box.accept();
+        });
+        m_window.editNotes();
+    }
+    /// Without an identifier: with the holder of the device.
+    FilingResult file(
+        const QByteArray &device, const QString &puid, const Deed &meanwhile = [] {})
+    {
+        Choosing questions(puid, meanwhile);
+        return ImportDownload(m_window.document(), readDevice(usedDevice(2, device)), questions);
+    }
+    QString listed() const
+    {
+        QStringList names;
+        for (const CSmartList2Row &row : m_window.findChild<CSmartList2Ctrl *>("patients")->rows())
+            names += row.GetCell(0)->GetCellStr();
+        return names.join(' ');
+    }
+
+private:
+    CKVOMainApp m_program;
+    CMainFrame m_window{m_program};
+};
+
+/// Two programs on a root with P1, whom A has selected, and P2, who holds the device OLD.
+class SharedRoot : public testing::Test
+{
+protected:
+    ~SharedRoot() override { RecordingNotifier::restore(); }
+
+    void startAgain()
+    {
+        QDir(root).removeRecursively();
+        QDir().mkdir(root);
+        makePatient(root, "P1", "Dupont");
+        CSLDataPatient holder("P2", root);
+        holder.info.lastName = "Martin";
+        holder.SetCurrentDevice(DeviceType::Auto2700, "OLD", true);
+        a.emplace(root);
+        b.emplace(root);
+        a->select("P1");
+        b->select("P1");
+        notifier = RecordingNotifier::install();
+    }
+
+    /// All that the tests change of each patient. The registry must know the same, without being mended.
+    QString onDisk() const
+    {
+        CPUIDFinder registry(root);
+        registry.Load();
+        QStringList patients;
+        for (const QString &folder : QDir(root).entryList({"*_KV"}, QDir::Dirs, QDir::Name)) {
+            CSLDataPatient patient(folder.chopped(3), root);
+            EXPECT_EQ(patient.Load(true), 0) << folder.toStdString();
+            const CPUIDIdentity identity = CPUIDIdentity::of(patient);
+            const CPUIDIdentity listed = registry.FindByPUID(identity.puid).value_or(CPUIDIdentity());
+            EXPECT_EQ(listed.lastName + listed.serialNumber, identity.lastName + identity.serialNumber);
+            QStringList facts{identity.puid,           identity.lastName,
+                              patient.info.home.phone, patient.GetFreeNotes().simplified(),
+                              identity.serialNumber,   QString(std::ssize(patient.downloads()), '*')};
+            facts.removeAll({});
+            patients += facts.join(' ');
+        }
+        EXPECT_EQ(std::ssize(registry.identities()), patients.size());
+        return patients.join(", ");
+    }
+
+    const TestHome home;
+    const QString root = home.file("Patients");
+    std::shared_ptr<RecordingNotifier> notifier;
+    std::optional<Station> a, b;
+};
+
+} // namespace
+
+TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
+{
+    // B acts when A has the patient in hand.
+    const Deed phone = [&] { b->edit("P1", "home.phone", "555"); }, note = [&] { b->note("B's"); },
+               download = [&] { b->file("NEW", "P1"); }, identifier = [&] { b->edit("P1", "puid", "P3"); },
+               otherPatient = [&] { b->edit("P2", "lastName", "Morel"); };
+    using Act = std::function<void(const Deed &meanwhile)>;
+    const Act history = [&](const Deed &meanwhile) { meanwhile(), a->show(Page::History); },
+              laterNote = [&](const Deed &meanwhile) { meanwhile(), a->note("A's"); },
+              openNote = [&](const Deed &meanwhile) { a->note("A's", meanwhile); },
+              name = [&](const Deed &meanwhile) { a->edit("P1", "lastName", "Roux", meanwhile); },
+              renaming = [&](const Deed &meanwhile) { a->edit("P1", "puid", "P0", meanwhile); },
+              filing = [&](const Deed &meanwhile) { a->file("OLD", "P1", meanwhile); };
+    const char *const renamed = "P2 Martin OLD, P3 Dupont";
+    const struct {
+        Act ofA;
+        Deed ofB;
+        const char *afterwards;
+    } meetings[] = {
+        {history, phone, "P1 Dupont 555, P2 Martin OLD"},
+        {history, download, "P1 Dupont NEW *, P2 Martin OLD"},
+        {history, identifier, renamed},
+        {laterNote, note, "P1 Dupont B's A's, P2 Martin OLD"},
+        {openNote, note, "P1 Dupont A's B's, P2 Martin OLD"},
+        {openNote, download, "P1 Dupont A's NEW *, P2 Martin OLD"},
+        {laterNote, identifier, renamed},
+        {name, phone, "P1 Roux 555, P2 Martin OLD"},
+        {name, note, "P1 Roux B's, P2 Martin OLD"},
+        {name, download, "P1 Roux NEW *, P2 Martin OLD"},
+        {name, identifier, renamed},
+        {renaming, download, "P0 Dupont NEW *, P2 Martin OLD"},
+        {renaming, identifier, renamed},
+        {filing, otherPatient, "P1 Dupont OLD *, P2 Morel"},
+        {filing, phone, "P1 Dupont 555 OLD *, P2 Martin"},
+        {filing, [&] { b->edit("P2", "puid", "P4"); }, "P1 Dupont OLD *, P4 Martin"},
+        {filing, identifier, renamed},
+    };
+    for (const auto &meeting : meetings) {
+        SCOPED_TRACE(&meeting - meetings);
+        startAgain();
+        meeting.ofA(meeting.ofB);
+        EXPECT_EQ(onDisk(), meeting.afterwards);
+        const std::vector refusal{formatText(Txt::PatientHasGone, "P1")};
+        EXPECT_EQ(notifier->messages(), meeting.afterwards == renamed ? refusal : std::vector<QString>());
+    }
+}
+
+TEST_F(SharedRoot, FindsThePatientWhomTheOtherHasJustCreated)
+{
+    startAgain();
+    b->show(Page::NewPatient);
+    b->type("lastName", "Durand");
+    b->pressSave();
+    a->type("search", "du");
+    EXPECT_EQ(a->listed(), "Dupont Durand");
+}
+
+TEST_F(SharedRoot, NoticesAFolderThatWasReplaced)
+{
+    const Deed lookAtList = [&] {
+        a->show(Page::PatientList);
+        EXPECT_EQ(a->listed(), "Dupont Stranger");
+    };
+    const Deed changeAnother = [&] { b->edit("P1", "firstName", "Eva"); }, nothing = [] {};
+    for (const Deed &next : {lookAtList, changeAnother, nothing}) {
+        ASSERT_TRUE(makePatient(home.path(), "P2", "Stranger")); // his files are older than the registry
+        startAgain();
+        ASSERT_TRUE(QDir(root + "/P2_KV").removeRecursively() &&
+                    QDir().rename(home.file("P2_KV"), root + "/P2_KV"));
+        next();
+        EXPECT_EQ(a->file("OLD", {}), FilingResult::Cancelled) << "the device is nobody's";
+        EXPECT_EQ(onDisk(), "P1 Dupont, P2 Stranger");
+    }
+}
+
+TEST_F(SharedRoot, FilesWithAPatientWhoseRenamingWasCutShort)
+{
+    startAgain();
+    ASSERT_TRUE(QDir(root).rename("P2_KV", "P5_KV"));
+    EXPECT_EQ(a->file("OLD", {}), FilingResult::Filed);
+    EXPECT_EQ(onDisk(), "P1 Dupont, P5 Martin OLD *");
+}
