@@ -32,7 +32,8 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), maintenancePages(), graphPages(), chartPages()});
+    return joined(
+        {controlPages(), listPages(), maintenancePages(), graphPages(), chartPages(), nightPages()});
 }
 
 std::vector<Box> boxes()

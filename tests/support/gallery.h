@@ -32,6 +32,7 @@ std::vector<Page> pages();
 std::vector<Box> boxes();
 
 // The parts of these lists, each in a file of its own. A new page or dialog is a function and a row there.
+std::vector<Page> nightPages();
 std::vector<Page> controlPages();
 std::vector<Page> listPages();
 std::vector<Page> maintenancePages();
