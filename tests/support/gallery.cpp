@@ -32,13 +32,14 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined(
-        {controlPages(), listPages(), maintenancePages(), graphPages(), chartPages(), nightPages()});
+    return joined({controlPages(), listPages(), settingsForms(), maintenancePages(), graphPages(),
+                   chartPages(), nightPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), maintenanceDialogs(), deviceDialogs()});
+    return joined(
+        {messageBoxes(), commonDialogs(), settingsDialogs(), maintenanceDialogs(), deviceDialogs()});
 }
 
 } // namespace gallery

@@ -38,8 +38,10 @@ std::vector<Page> listPages();
 std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
 std::vector<Page> chartPages();
+std::vector<Page> settingsForms();
 std::vector<Box> messageBoxes();
 std::vector<Box> commonDialogs();
+std::vector<Box> settingsDialogs();
 std::vector<Box> maintenanceDialogs();
 std::vector<Box> deviceDialogs();
 

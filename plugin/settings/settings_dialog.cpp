@@ -1,0 +1,61 @@
+#include "plugin/settings/settings_dialog.h"
+
+#include "gearbase/dialogs/settings_view_base.h"
+#include "plugin/settings/advanced_dialogs.h"
+#include "plugin/settings/command_row.h"
+#include "plugin/settings/settings_pages.h"
+
+#include <QPushButton>
+#include <QShortcut>
+#include <QVBoxLayout>
+
+CKestoDlgSet::CKestoDlgSet(const CKestoAutoSettings &edited, const CKestoAutoSettings &defaults,
+                           CDeviceSDcard *card, QWidget *parent)
+    : CQDVDialog(parent), m_defaults(defaults), m_card(card),
+      m_pages(new SettingsPages(SettingsEdit(edited, defaults, card)))
+{
+    setWindowTitle(text(Txt::Settings));
+    QVBoxLayout *column = columnWithMargins(this);
+    column->addWidget(m_pages->makeHeading(makeCardLabel(card)));
+    column->addWidget(m_pages, 1);
+    QPushButton *restore = makeCommand(Txt::Default, "default", this);
+    m_advanced = makeCommand(Txt::AdvancedSettingsButton, "advanced", this);
+    m_advanced->hide();
+    addCommandRow(*column, {restore, m_advanced}, addButtons());
+    connect(restore, &QPushButton::clicked, m_pages, &SettingsPages::restoreDefaults);
+    connect(m_advanced, &QPushButton::clicked, this, &CKestoDlgSet::editAdvancedSettings);
+
+    const auto offerOk = [this] { okButton()->setEnabled(m_pages->mayBeAccepted()); };
+    connect(m_pages, &SettingsPages::recordShown, this, offerOk);
+    offerOk();
+
+    // The main window's shortcuts rest while a modal dialog is open.
+    for (const char *keys : {"Ctrl+Alt+F8", "Alt+Shift+F8"})
+        connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, m_pages,
+                &SettingsPages::unlockExpertSettings);
+}
+
+void CKestoDlgSet::ActivateHiddenOptions(bool on)
+{
+    m_advanced->setVisible(on);
+}
+
+CKestoAutoSettings CKestoDlgSet::GetNewSettings() const
+{
+    return m_pages->edit().result();
+}
+
+bool CKestoDlgSet::takeBack()
+{
+    m_pages->finishInput();
+    if (m_card)
+        m_pages->edit().writeTicks(*m_card);
+    return true;
+}
+
+void CKestoDlgSet::editAdvancedSettings()
+{
+    CDlgAdvancedSettings dialog(GetNewSettings(), m_defaults, this);
+    if (dialog.exec() == Accepted)
+        m_pages->takeAdvanced(dialog.GetNewSettings());
+}
