@@ -26,7 +26,8 @@ int main(int argc, char **argv)
                                   "2700");
     const QCommandLineOption echo("echo",
                                   "Answer like the serial line of a device, which returns every byte.");
-    parser.addOptions({type, echo});
+    const QCommandLineOption running("running", "Somebody sleeps at the device: a session is in progress.");
+    parser.addOptions({type, echo, running});
     parser.process(application);
 
     const auto model = static_cast<DeviceType>(parser.value(type).toInt());
@@ -34,9 +35,12 @@ int main(int argc, char **argv)
         std::fprintf(stderr, "Unknown model: %s\n", qPrintable(parser.value(type)));
         return 2;
     }
-    const QDate evening = QDate::currentDate().addDays(-1);
-    const SimulatedDevice device(describeNights(model, 30, {evening.year(), evening.month(), evening.day()}),
-                                 {.echo = parser.isSet(echo)});
+    const QDate evening = QDate::currentDate().addDays(parser.isSet(running) ? -2 : -1);
+    DeviceDescription description =
+        describeNights(model, 30, {evening.year(), evening.month(), evening.day()});
+    if (parser.isSet(running))
+        putToSleep(description);
+    const SimulatedDevice device(description, {.echo = parser.isSet(echo)});
     std::printf("%s\n", qPrintable(device.port()));
     std::fflush(stdout);
     int signal = 0;

@@ -70,7 +70,8 @@ int main(int argc, char **argv)
     parser.addHelpOption();
     const QCommandLineOption type("type", "2700 or 2730 (auto-CPAP), 2710 or 2720 (bilevel).", "model",
                                   "2700");
-    parser.addOption(type);
+    const QCommandLineOption running("running", "Somebody sleeps at the device: a session is in progress.");
+    parser.addOptions({type, running});
     parser.process(application);
     const auto model = static_cast<DeviceType>(parser.value(type).toInt());
     if (!isAutoCpap(model) && !isBilevel(model)) {
@@ -82,7 +83,11 @@ int main(int argc, char **argv)
         const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
         qputenv("KVO_HOME", (data + "/kvomain-simulated").toUtf8());
     }
-    const DeviceDescription description = sampleTherapy(model, QDate::currentDate().addDays(-1));
+    // The last stored night has ended when the one in progress begins.
+    const QDate lastEvening = QDate::currentDate().addDays(parser.isSet(running) ? -2 : -1);
+    DeviceDescription description = sampleTherapy(model, lastEvening);
+    if (parser.isSet(running))
+        putToSleep(description);
     const SimulatedDevice device(description);
     DataServer server;
     if (!offerDevice(device) || !offerCard(description) || !offerServer(server)) {

@@ -6,8 +6,6 @@
 #include <QByteArrayList>
 
 #include <algorithm>
-#include <chrono>
-#include <cmath>
 #include <numeric>
 
 namespace
@@ -17,8 +15,6 @@ const QByteArray wrongFormat = "@01";
 const QByteArray wrongValue = "@02";
 const QByteArray unknownCommand = "@04";
 const QByteArray wrongSettingsSum = "@51";
-
-constexpr auto realTimePeriod = std::chrono::seconds(10);
 
 QByteArray digits(std::uint32_t value, int count)
 {
@@ -48,12 +44,6 @@ int sumOf(const QByteArray &text)
     return std::accumulate(text.begin(), text.end(), 0) & 0xFF;
 }
 
-/// A curve that rises and falls once in `period` steps.
-int wave(int step, int period, int middle, int height)
-{
-    return middle + static_cast<int>(std::lround(height * std::sin(step * 6.2832 / period)));
-}
-
 } // namespace
 
 DeviceCommands::DeviceCommands(const DeviceDescription &device)
@@ -77,10 +67,12 @@ void DeviceCommands::setMemory(const DeviceDescription &device)
     memory = MemoryImage(device);
     m_device = device;
     m_online = device.running.has_value();
+    m_grownUntil = time.now();
 }
 
 QByteArray DeviceCommands::answer(const QByteArray &command)
 {
+    growSession();
     const auto found = m_answers.find(command.size() < 2 ? '\0' : command.at(1));
     return found == m_answers.end() ? unknownCommand : found->second(command.mid(2));
 }
@@ -140,6 +132,15 @@ void DeviceCommands::addIdentity(const DeviceDescription &device)
     addStored('Q', 'R', device.inventoryNumber.leftJustified(10, ' ', true),
               identity + MemoryImage::inventoryNumberAt);
     addStored('%', 'S', device.patientReference.leftJustified(8, ' ', true), memory.configuration.address);
+    m_answers['S'] = [this, store = m_answers['S']](const QByteArray &reference) {
+        const QByteArray result = store(reference);
+        if (result != wrongFormat) { // a new patient
+            eraseSessions();
+            memory.eraseCompliance();
+            settings = DeviceSettings();
+        }
+        return result;
+    };
 
     const int meter = device.hourMeter;
     addBytes('+', '-', bytes({meter / 60 >> 8, meter / 60, meter % 60}));
@@ -203,7 +204,7 @@ QByteArray DeviceCommands::configuration() const
     return block + QByteArray(m_online ? "THERAPY" : "STANDBY").leftJustified(16, ' ');
 }
 
-/// Recording is not switched by this command: its bit is ignored.
+/// Recording is not switched by this command: its bit is ignored. Stand-by ends a session in progress.
 QByteArray DeviceCommands::writeConfiguration(const QByteArray &parameters)
 {
     const QByteArray block = QByteArray::fromHex(parameters);
@@ -214,6 +215,8 @@ QByteArray DeviceCommands::writeConfiguration(const QByteArray &parameters)
     settings.mode &= 0xBC;
     m_online = block.at(status) & 0x01;
     m_ramp = block.at(status) & 0x40;
+    if (!m_online)
+        storeSession();
     return "@#";
 }
 
@@ -379,7 +382,7 @@ QByteArray DeviceCommands::erase(const QByteArray &parameters)
     const int mask = static_cast<int>(number(parameters, 0, 4));
     erased.push_back(mask);
     if (mask & 0x0001)
-        memory.eraseSessions();
+        eraseSessions();
     if (mask & 0x0002)
         memory.eraseCompliance();
     if (mask & 0x0004)
@@ -395,100 +398,6 @@ QByteArray DeviceCommands::erase(const QByteArray &parameters)
     return "@o";
 }
 
-void DeviceCommands::addLive()
-{
-    m_answers[':'] = [this](const QByteArray &parameters) {
-        streamRate = parameters.isEmpty() ? 25 : parameters.toInt();
-        return QByteArray("@:");
-    };
-    m_answers['p'] = [this](const QByteArray &) {
-        using namespace std::chrono;
-        const auto now = duration_cast<seconds>(steady_clock::now().time_since_epoch());
-        if (m_blockSentAt != 0 && now.count() - m_blockSentAt < realTimePeriod.count())
-            return QByteArray("@p!");
-        m_blockSentAt = now.count();
-        return realTimeBlock();
-    };
-    m_answers['q'] = [this](const QByteArray &) {
-        m_block = 0;
-        return QByteArray("@q");
-    };
-    m_answers['F'] = [this](const QByteArray &) {
-        const int breath = wave(++m_frame, 40, 100, 25);
-        return "@F" + bytes({settings.pressure, 90, settings.pressure, breath, 35, 0, breath, 30});
-    };
-    m_answers['k'] = [this](const QByteArray &) {
-        QByteArray record(20, '\0');
-        record[1] = 15;
-        record[16] = static_cast<char>(settings.pressure / 2);
-        record[17] = static_cast<char>(wave(++m_frame, 100, 100, 20));
-        record[18] = 30;
-        record[19] = 50;
-        return "@k" + record;
-    };
-    addEcho('[', 3);
-    m_answers['='] = [](const QByteArray &) { return "@=" + QByteArray(31, '\0'); };
-    addEcho('V', 6);
-    addEcho('D', 4);
-}
-
-/// Ten seconds: 250 records of flow, pressure, pulse wave, marks, command and a byte whose meaning changes.
-QByteArray DeviceCommands::realTimeBlock()
-{
-    QByteArray values = bytes({m_block >> 8, m_block});
-    for (int i = 0; i < 250; ++i) {
-        constexpr int rare[] = {0, 96, 70, 30, 50}; // position, saturation, pulse less 25, leak, volume
-        const int place = i % 25;
-        const int multiplexed = place < 20 ? wave(i, 100, 128, 40) : rare[place - 20];
-        values += bytes({wave(i, 100, 100, 40), settings.pressure, wave(i, 20, 100, 50), 0, 0, multiplexed});
-    }
-    ++m_block;
-    QByteArray answer("@p\0\0", 4);
-    for (const char value : values)
-        answer.append('\0').append(value);
-    return answer;
-}
-
-QByteArray DeviceCommands::streamFrame()
-{
-    const int counter = m_frame++ & 0xFF;
-    const int flow = wave(m_frame, 100, 300, 60);
-    const DeviceSettings &s = settings;
-    if (memory.isBilevel())
-        return "@:" +
-               bytes({counter, s.pressure / 2, s.pressure / 2, 15, 33, flow >> 8, flow, 30, 90, 0, 50}) +
-               configurationBlock(s, true) + bytes({m_online | m_ramp << 6, 96, 45, 128, 128, 0});
-    return "@:" + bytes({counter,
-                         s.pressure,
-                         s.pressure,
-                         flow >> 8,
-                         flow,
-                         30,
-                         90,
-                         0,
-                         0,
-                         s.pressure,
-                         s.maskLeak,
-                         s.maximum,
-                         s.minimum,
-                         s.rampStart,
-                         s.ramp,
-                         s.longestRamp,
-                         s.mode,
-                         s.modeMemory,
-                         s.apnoeaMaximum,
-                         s.flags,
-                         s.calibration,
-                         m_online | m_ramp << 6,
-                         96,
-                         45,
-                         128,
-                         128,
-                         0,
-                         0,
-                         0});
-}
-
 void DeviceCommands::addCalibration()
 {
     m_answers['A'] = [](const QByteArray &) { return QByteArray("@A00"); };
@@ -499,10 +408,12 @@ void DeviceCommands::addCalibration()
         return answer;
     };
     m_answers['?'] = [this](const QByteArray &) {
-        const int pressure = 10 * settings.pressure; // reached at once
-        const int shown = memory.isBilevel() ? settings.pressure / 2 : settings.pressure;
-        return "@?" + bytes({shown, 120, 1, 44, 0, 50, 1, 44, 35, pressure >> 8, pressure, pressure >> 8,
-                             pressure, 30, 50, 40});
+        const SleeperSignals now = sleeper().at(time.now());
+        const int pressure = 10 * now.setPressure; // reached at once
+        const int shown = memory.isBilevel() ? now.setPressure / 2 : now.setPressure;
+        const int speed = now.blowerSpeed, flow = 300 + now.flow;
+        return "@?" + bytes({shown, 120, speed >> 8, speed, 0, 50, flow >> 8, flow, 35, pressure >> 8,
+                             pressure, pressure >> 8, pressure, 30, 50, 40});
     };
     // Motor: bytes 0 to 28 are written as they are read, then follow the supply current and the speed of
     // change.

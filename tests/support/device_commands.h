@@ -1,6 +1,8 @@
 #pragma once
 
+#include "tests/support/device_time.h"
 #include "tests/support/memory_image.h"
+#include "tests/support/sleeper.h"
 
 #include <functional>
 #include <map>
@@ -22,13 +24,22 @@ public:
 
     void setMemory(const DeviceDescription &device);
 
-    /// The next frame of the stream that ":" starts.
-    QByteArray streamFrame();
+    /// Of the block of the first ten seconds.
+    static constexpr int firstBlockCounter = 7;
+
+    Sleeper sleeper() const;
+    /// The next frame of the stream that ":" starts, if one is due. The first has the counter 0.
+    std::optional<QByteArray> streamFrame();
+    void leaveOutBlocks(int count);
+    /// By the minutes that have passed.
+    void growSession();
 
     MemoryImage memory;
     DeviceSettings settings;
     std::vector<int> erased; ///< the masks, in their order
     int streamRate = 0;      ///< frames a second, 0 when none are sent
+    int framesToLeaveOut = 0;
+    DeviceTime time;
 
 private:
     /// A value of fixed length that one letter reads and another one writes, as text or in hexadecimal
@@ -54,7 +65,10 @@ private:
     QByteArray writeMemory(const QByteArray &parameters);
     QByteArray readMemory(const QByteArray &parameters) const;
     QByteArray erase(const QByteArray &parameters);
-    QByteArray realTimeBlock();
+    void eraseSessions();
+    void storeSession();
+    int dueBlock() const;
+    QByteArray realTimeBlock() const;
     QByteArray statistics() const;
     QByteArray writeWifi(const QByteArray &parameters);
 
@@ -65,7 +79,9 @@ private:
     bool m_online = false;
     bool m_ramp = false;
     Accessory m_accessory;
-    int m_frame = 0;
-    int m_block = 0;
-    std::int64_t m_blockSentAt = 0;
+
+    Sleeper::Time m_grownUntil{}, m_streamStart{};
+    int m_framesDue = 0;
+    int m_firstCounter = firstBlockCounter;
+    int m_blockBeforeGap = 0, m_blockAfterGap = 0;
 };

@@ -131,6 +131,12 @@ void MemoryImage::writeWord(std::uint32_t address, int value)
     writeWordAt(m_bytes, 2 * (address - m_base), value);
 }
 
+int MemoryImage::readWord(std::uint32_t address) const
+{
+    const QByteArray word = read({address, 1});
+    return static_cast<std::uint8_t>(word.at(0)) << 8 | static_cast<std::uint8_t>(word.at(1));
+}
+
 QByteArray MemoryImage::readLowBytes(const Area &area) const
 {
     QByteArray bytes;
@@ -263,21 +269,45 @@ std::uint32_t MemoryImage::writeToRing(std::uint32_t address, QByteArrayView byt
 void MemoryImage::writeSessions(const DeviceDescription &device)
 {
     writePosition = ring.address + device.ringStart % ring.words;
-    for (const TherapySession &session : device.sessions) {
-        const std::uint32_t mark = writePosition;
-        writePosition =
-            writeToRing(mark, SessionRecord(session, device.settings, m_bilevel).stored(newestSession));
-        newestSession = mark;
-    }
-    storedSessions = static_cast<int>(device.sessions.size());
+    for (const TherapySession &session : device.sessions)
+        appendSession(session, device.settings);
+    if (device.running)
+        writeRunning(*device.running, device.settings);
+    writeNewestSession();
+}
 
-    if (device.running) {
-        const SessionRecord record(*device.running, device.settings, m_bilevel);
-        writeToRing(writePosition, record.stored(newestSession));
-        write(currentSession.address, record.runningHeader(newestSession));
-    }
+void MemoryImage::appendSession(const TherapySession &session, const DeviceSettings &settings)
+{
+    const std::uint32_t mark = writePosition;
+    writePosition = writeToRing(mark, SessionRecord(session, settings, m_bilevel).stored(newestSession));
+    newestSession = mark;
+    ++storedSessions;
+}
+
+/// The record of the session in progress points to it, also while there is none.
+void MemoryImage::writeNewestSession()
+{
     writeDoubleWordAt(m_bytes, 2 * (currentSession.address - m_base) + SessionRecord::previousAt(m_bilevel),
                       newestSession);
+}
+
+void MemoryImage::writeRunning(const TherapySession &session, const DeviceSettings &settings)
+{
+    const SessionRecord record(session, settings, m_bilevel);
+    writeToRing(writePosition, record.stored(newestSession));
+    write(currentSession.address, record.runningHeader(newestSession));
+}
+
+void MemoryImage::storeRunning(const TherapySession &session, const DeviceSettings &settings)
+{
+    appendSession(session, settings);
+    clear(currentSession);
+    writeNewestSession();
+    const int minutes =
+        60 * readWord(compliance.address) + readWord(compliance.address + 1) + usageOf(session);
+    writeWord(compliance.address, minutes / 60);
+    writeWord(compliance.address + 1, minutes % 60);
+    writeWord(compliance.address + 2, readWord(compliance.address + 2) + 1);
 }
 
 void MemoryImage::eraseSessions()

@@ -29,6 +29,11 @@ public:
     /// What a download consists of: the header of 76 bytes (`origin` 1 link, 3 memory card) and the memory.
     QByteArray download(int origin = 1) const;
 
+    /// The session in progress as it is now, at the write position.
+    void writeRunning(const TherapySession &session, const DeviceSettings &settings);
+    /// It has ended, and counts as the newest stored one.
+    void storeRunning(const TherapySession &session, const DeviceSettings &settings);
+
     void eraseSessions();
     void eraseCompliance();
     void eraseStacks();
@@ -55,6 +60,9 @@ public:
 private:
     Area reserve(std::uint32_t words);
     void writeWord(std::uint32_t address, int value);
+    int readWord(std::uint32_t address) const;
+    void appendSession(const TherapySession &session, const DeviceSettings &settings);
+    void writeNewestSession();
     void writeIdentity(const DeviceDescription &device);
     void writeStack(std::uint32_t at, const std::vector<StackEntry> &entries);
     void writePatient(const DeviceDescription &device);

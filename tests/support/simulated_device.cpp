@@ -19,6 +19,7 @@ namespace
 {
 
 constexpr qsizetype floodSize = 70000;
+constexpr qsizetype streamBacklog = 1024; ///< frames that are overdue wait for the line unwritten
 constexpr milliseconds idle(20);
 
 struct Speed {
@@ -83,6 +84,7 @@ void SimulatedDevice::run(const std::stop_token &stop)
             std::for_each_n(buffer.begin(), count, [this](char byte) { receive(byte); });
         sendStream();
         sendWaiting();
+        sendStream(); // so that overdue frames follow without a rest
     }
 }
 
@@ -191,11 +193,12 @@ void SimulatedDevice::send(const QByteArray &text)
 
 void SimulatedDevice::sendStream()
 {
-    const auto now = steady_clock::now();
-    if (m_commands.streamRate <= 0 || now < m_nextFrame)
-        return;
-    send(m_commands.streamFrame());
-    m_nextFrame = now + milliseconds(1000 / m_commands.streamRate);
+    while (m_waiting.size() < streamBacklog) {
+        const std::optional<QByteArray> frame = m_commands.streamFrame();
+        if (!frame)
+            return;
+        send(*frame);
+    }
 }
 
 /// Whether this exchange suffers from the fault; if so, it counts as one.
@@ -232,6 +235,43 @@ void SimulatedDevice::setMemory(const DeviceDescription &device)
 {
     const std::lock_guard lock(m_mutex);
     m_commands.setMemory(device);
+}
+
+void SimulatedDevice::advance(Sleeper::Time time)
+{
+    const std::lock_guard lock(m_mutex);
+    m_commands.time.advance(time);
+    m_commands.growSession();
+}
+
+void SimulatedDevice::holdTime()
+{
+    const std::lock_guard lock(m_mutex);
+    m_commands.time.hold();
+}
+
+void SimulatedDevice::leaveOutBlocks(int count)
+{
+    const std::lock_guard lock(m_mutex);
+    m_commands.leaveOutBlocks(count);
+}
+
+void SimulatedDevice::leaveOutFrames(int count)
+{
+    const std::lock_guard lock(m_mutex);
+    m_commands.framesToLeaveOut = count;
+}
+
+Sleeper SimulatedDevice::sleeper() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_commands.sleeper();
+}
+
+bool SimulatedDevice::isStreaming() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_commands.streamRate > 0;
 }
 
 QByteArrayList SimulatedDevice::frames() const

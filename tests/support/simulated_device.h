@@ -45,6 +45,18 @@ public:
     /// Another memory, for instance with one more session.
     void setMemory(const DeviceDescription &device);
 
+    /// Moves the device's time on at once: blocks and frames fall due, a session in progress grows. The
+    /// clock that it tells stays as it is.
+    void advance(Sleeper::Time time);
+    /// Its time no longer passes by itself, and is the sum of what it was advanced by.
+    void holdTime();
+    /// The next ones are never sent; their counters are used up.
+    void leaveOutBlocks(int count);
+    void leaveOutFrames(int count);
+    /// With the settings and the state of this moment.
+    Sleeper sleeper() const;
+    bool isStreaming() const;
+
     /// The commands that arrived whole, from "@" on.
     QByteArrayList frames() const;
     /// Those of them that change something in the device.
@@ -84,6 +96,6 @@ private:
     QString m_port;
     QByteArray m_received;
     QByteArray m_waiting; ///< to be sent
-    std::chrono::steady_clock::time_point m_nextFrame, m_lastSent;
+    std::chrono::steady_clock::time_point m_lastSent;
     std::jthread m_thread;
 };
