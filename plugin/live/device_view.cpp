@@ -1,8 +1,11 @@
 #include "plugin/live/device_view.h"
 
 #include "common/foundation/notifier.h"
+#include "plugin/live/device_records.h"
 #include "plugin/live/download_page.h"
 #include "plugin/live/panel_page.h"
+#include "plugin/live/programmed_sets.h"
+#include "plugin/live/settings_commands.h"
 
 #include <QStackedWidget>
 
@@ -117,11 +120,22 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
         break;
 
     case PanelCommand::Settings:
+        run([this](CommandContext &context) { OnProgramSettings(context, m_hiddenOptionsUnlocked); });
+        break;
     case PanelCommand::ProgrammedSettings:
+        run(OnProgrammedSettings);
+        break;
     case PanelCommand::Erase:
+        run(OnDataConfiguration);
+        break;
     case PanelCommand::InventoryNumber:
+        run(OnInventoryNumber);
+        break;
     case PanelCommand::SerialPort:
+        run(OnSerialPortSetup);
+        break;
     case PanelCommand::Clock:
+        run(OnDeviceClock);
         break;
 
     case PanelCommand::RealCurves:

@@ -30,7 +30,7 @@ public:
 
     /// Runs one command; refused before the take-over is complete and while another one runs. Afterwards
     /// the worker goes on in the mode of the page on show. True: the command came to its end. False: the
-    /// window may be gone.
+    /// window may be gone. Commands that have no button, such as OnPatientInformation, are run by it, too.
     bool run(const std::function<void(CommandContext &)> &command);
 
 private:
@@ -79,6 +79,7 @@ private:
     std::shared_ptr<LiveWorker> m_worker; ///< none after a failed link
     WORKER_MODE m_mode;                   ///< as the page on show began it
     bool m_isTakenOver = false;
+    bool m_hiddenOptionsUnlocked = false;
     int m_commandsRunning = 0;
     std::optional<Txt> m_linkFailure; ///< kept until the commands have ended
 
