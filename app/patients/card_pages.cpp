@@ -1,9 +1,9 @@
 #include "app/patients/card_pages.h"
 
+#include "app/patients/app_shell.h"
+#include "app/patients/card_form.h"
+#include "app/patients/filing/patient_document.h"
 #include "app/patients/patient_manager.h"
-#include "app/shell/app_shell.h"
-#include "app/shell/card_form.h"
-#include "app/shell/patient_document.h"
 #include "common/controls/look.h"
 #include "common/controls/message_boxes.h"
 #include "common/foundation/patient_record.h"

@@ -1,8 +1,7 @@
 #include "app/patients/configuration_pages.h"
 
+#include "app/patients/app_shell.h"
 #include "app/patients/patient_manager.h"
-#include "app/shell/app_shell.h"
-#include "app/shell/application.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"
@@ -11,6 +10,7 @@
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/shared_names.h"
+#include "gearbase/dialogs/compliance_sheet.h"
 #include "gearbase/dialogs/general_values_sheet.h"
 #include "gearbase/dialogs/link_setup_dialog.h"
 #include "gearbase/dialogs/preference_dialogs.h"
@@ -117,7 +117,7 @@ void ConfigurationPage::editUnits()
 
 void ConfigurationPage::editAnalysisParameters()
 {
-    CKVOMainApp::EditComplianceValues(window());
+    EditComplianceValues(window());
 }
 
 void ConfigurationPage::editGeneralValues()
@@ -192,4 +192,12 @@ LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *pa
     column.addLayout(grid);
     column.setAlignment(grid, Qt::AlignHCenter);
     column.addStretch(1);
+}
+
+void EditComplianceValues(QWidget *parent)
+{
+    const AnalyzeParameters stored;
+    CSetComplianceValuesPSh sheet(stored, {}, parent);
+    if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
+        sheet.GetAP().WriteToAppIni();
 }

@@ -38,3 +38,6 @@ public:
 
     QString title() const override { return {}; }
 };
+
+/// The thresholds of the analysis that new patients start with.
+void EditComplianceValues(QWidget *parent = nullptr);

@@ -1,9 +1,9 @@
 #include "app/patients/copy_page.h"
 
-#include "app/patients/folder_copy.h"
+#include "app/patients/app_shell.h"
 #include "app/patients/patient_manager.h"
 #include "app/patients/progress_box.h"
-#include "app/shell/app_shell.h"
+#include "app/patients/registry/folder_copy.h"
 #include "common/controls/icons.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"

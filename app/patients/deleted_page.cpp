@@ -1,9 +1,9 @@
 #include "app/patients/deleted_page.h"
 
-#include "app/patients/list_order.h"
-#include "app/patients/patient_folder.h"
+#include "app/patients/app_shell.h"
 #include "app/patients/progress_box.h"
-#include "app/shell/app_shell.h"
+#include "app/patients/registry/list_order.h"
+#include "app/patients/registry/patient_folder.h"
 #include "common/controls/look.h"
 #include "common/controls/paged_list.h"
 #include "common/foundation/patient_record.h"

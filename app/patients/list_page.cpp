@@ -1,10 +1,10 @@
 #include "app/patients/list_page.h"
 
+#include "app/patients/app_shell.h"
+#include "app/patients/filing/patient_document.h"
 #include "app/patients/patient_manager.h"
 #include "app/patients/progress_box.h"
 #include "app/patients/search_panel.h"
-#include "app/shell/app_shell.h"
-#include "app/shell/patient_document.h"
 #include "common/controls/alphabet_bar.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/patients/list_order.h"
 #include "app/patients/patient_page.h"
+#include "app/patients/registry/list_order.h"
 
 #include <span>
 

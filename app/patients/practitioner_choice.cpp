@@ -1,6 +1,6 @@
 #include "app/patients/practitioner_choice.h"
 
-#include "app/shell/practitioner_files.h"
+#include "app/patients/registry/practitioner_files.h"
 #include "common/controls/practitioner_list_dialog.h"
 #include "common/foundation/app_folders.h"
 

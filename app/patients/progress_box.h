@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/patients/progress.h"
+#include "app/patients/registry/progress.h"
 
 #include <QElapsedTimer>
 #include <QProgressDialog>

@@ -1,12 +1,12 @@
 #include "app/shell/application.h"
 
+#include "app/patients/configuration_pages.h"
 #include "common/controls/about_box.h"
 #include "common/foundation/analysis_thresholds.h"
 #include "common/foundation/app_folders.h"
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
-#include "gearbase/dialogs/compliance_sheet.h"
 #include "gearbase/dialogs/preference_dialogs.h"
 
 #include <QDir>
@@ -144,14 +144,6 @@ void CKVOMainApp::editUnits()
     CSetSizeAndWeightUnitsDlg dialog(IsStandardUnits());
     if (dialog.exec() == QDialog::Accepted)
         SetUnits(dialog.IsStdUnits());
-}
-
-void CKVOMainApp::EditComplianceValues(QWidget *parent)
-{
-    const AnalyzeParameters stored;
-    CSetComplianceValuesPSh sheet(stored, {}, parent);
-    if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
-        sheet.GetAP().WriteToAppIni();
 }
 
 void CKVOMainApp::showAbout(QWidget *parent)

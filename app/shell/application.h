@@ -35,8 +35,6 @@ public:
     static void SetUnits(bool standard);
     /// cm and kg; otherwise inches and pounds.
     static bool IsStandardUnits();
-    /// The thresholds of the analysis that new patients start with.
-    static void EditComplianceValues(QWidget *parent = nullptr);
     /// The user can go on to the manual.
     static void showAbout(QWidget *parent);
 

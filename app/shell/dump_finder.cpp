@@ -1,7 +1,7 @@
 #include "app/shell/dump_finder.h"
 
-#include "app/patients/patient_folder.h"
-#include "app/patients/patient_registry.h"
+#include "app/patients/registry/patient_folder.h"
+#include "app/patients/registry/patient_registry.h"
 #include "common/foundation/device_values.h"
 #include "common/foundation/profile_file.h"
 

@@ -1,7 +1,7 @@
 #include "app/shell/filing_dialogs.h"
 
+#include "app/patients/app_shell.h"
 #include "app/patients/progress_box.h"
-#include "app/shell/app_shell.h"
 #include "common/controls/message_boxes.h"
 #include "gearbase/dialogs/patient_matching.h"
 

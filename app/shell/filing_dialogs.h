@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shell/download_filing.h"
+#include "app/patients/filing/download_filing.h"
 
 class AppShell;
 class QWidget;

@@ -1,6 +1,6 @@
 #include "app/shell/identity_band.h"
 
-#include "app/patients/patient_registry.h"
+#include "app/patients/registry/patient_registry.h"
 #include "common/controls/icons.h"
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"

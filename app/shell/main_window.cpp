@@ -1,10 +1,10 @@
 #include "app/shell/main_window.h"
 
+#include "app/patients/filing/device_data_file.h"
 #include "app/patients/patient_manager.h"
-#include "app/patients/patient_registry.h"
+#include "app/patients/registry/patient_registry.h"
 #include "app/shell/application.h"
 #include "app/shell/card_reading.h"
-#include "app/shell/device_data_file.h"
 #include "app/shell/filing_dialogs.h"
 #include "app/shell/identity_band.h"
 #include "app/shell/patient_notes.h"

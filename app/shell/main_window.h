@@ -1,9 +1,9 @@
 #pragma once
 
-#include "app/shell/app_shell.h"
+#include "app/patients/app_shell.h"
+#include "app/patients/filing/patient_document.h"
 #include "app/shell/device_connection.h"
 #include "app/shell/device_plugins.h"
-#include "app/shell/patient_document.h"
 #include "app/shell/shell_requests.h"
 
 #include <QPointer>

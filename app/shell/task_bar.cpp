@@ -1,6 +1,6 @@
 #include "app/shell/task_bar.h"
 
-#include "app/shell/app_shell.h"
+#include "app/patients/app_shell.h"
 #include "common/controls/icons.h"
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"

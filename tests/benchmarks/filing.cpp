@@ -1,7 +1,7 @@
-#include "app/shell/download_filing.h"
+#include "app/patients/filing/download_filing.h"
 #include "common/foundation/patient_record.h"
 #include "gearbase/data/device_data.h"
-#include "tests/app/shell/downloads.h"
+#include "tests/app/patients/downloads.h"
 
 #include <QDir>
 #include <QTemporaryDir>

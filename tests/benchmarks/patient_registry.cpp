@@ -1,4 +1,4 @@
-#include "app/patients/list_order.h"
+#include "app/patients/registry/list_order.h"
 #include "common/foundation/patient_record.h"
 
 #include <QDir>

@@ -1,8 +1,8 @@
 #include "tests/end_to_end/running_program.h"
 
+#include "app/patients/filing/device_data_file.h"
 #include "app/patients/patient_manager.h"
 #include "app/shell/box_notifier.h"
-#include "app/shell/device_data_file.h"
 #include "common/controls/look.h"
 #include "common/foundation/profile_file.h"
 #include "gearbase/data/device_data.h"

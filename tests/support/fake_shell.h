@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/patients/patient_registry.h"
-#include "app/shell/app_shell.h"
-#include "app/shell/patient_document.h"
+#include "app/patients/app_shell.h"
+#include "app/patients/filing/patient_document.h"
+#include "app/patients/registry/patient_registry.h"
 
 #include <QStringList>
 

@@ -1,8 +1,8 @@
-#include "app/shell/device_data_file.h"
+#include "app/patients/filing/device_data_file.h"
 #include "gearbase/data/settings_card.h"
 #include "plugin/device/settings_record.h"
+#include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
-#include "tests/app/shell/downloads.h"
 
 #include <QAbstractButton>
 #include <QLabel>

@@ -1,6 +1,6 @@
-#include "app/shell/device_data_file.h"
+#include "app/patients/filing/device_data_file.h"
+#include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
-#include "tests/app/shell/downloads.h"
 
 #include <QComboBox>
 #include <QDateEdit>

@@ -1,5 +1,5 @@
 #include "app/patients/patient_manager.h"
-#include "app/shell/practitioner_files.h"
+#include "app/patients/registry/practitioner_files.h"
 #include "common/controls/alphabet_bar.h"
 #include "common/controls/paged_list.h"
 #include "common/foundation/profile_file.h"

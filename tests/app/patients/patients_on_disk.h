@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/patients/patient_registry.h"
+#include "app/patients/registry/patient_registry.h"
 #include "common/foundation/patient_record.h"
 #include "common/foundation/stored_file.h"
 

@@ -1,0 +1,90 @@
+#include "app/patients/filing/device_data_file.h"
+
+#include "app/patients/registry/patient_folder.h"
+#include "common/foundation/encoded_file.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/shared_names.h"
+#include "common/foundation/stored_file.h"
+#include "gearbase/data/device_data.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+namespace
+{
+
+void tellAccessDenied(const QString &path)
+{
+    Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+}
+
+void serializeHeader(Archive &archive, DataFileHeader &header)
+{
+    archive.version();
+    archive &header.deviceType &header.name;
+}
+
+} // namespace
+
+std::optional<DataFileHeader> ReadDataFileHeader(const QString &path)
+{
+    constexpr qint64 longestHeader = 4096;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly)) {
+        tellAccessDenied(path);
+        return std::nullopt;
+    }
+    try {
+        Archive archive = Archive::reading(CEncodedFile::scramble(file.read(longestHeader)), path);
+        DataFileHeader header;
+        serializeHeader(archive, header);
+        return header;
+    } catch (const ArchiveError &) {
+        return std::nullopt;
+    }
+}
+
+bool LoadDataFile(CKestoBaseData &data, const QString &path)
+{
+    try {
+        Archive archive = CEncodedFile(path).read();
+        DataFileHeader header;
+        serializeHeader(archive, header);
+        data.Serialize(archive);
+    } catch (const FileError &) {
+        tellAccessDenied(path);
+        return false;
+    } catch (const ArchiveError &) {
+        return false;
+    }
+    if (data.SortSessionFromDLD() < 1)
+        return false;
+    data.SetSourcePath(QFileInfo(path).path());
+    return true;
+}
+
+bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path)
+{
+    if (QFileInfo::exists(path))
+        return false;
+    Archive archive = Archive::writing(path);
+    DataFileHeader header{data.GetDeviceType(), name};
+    serializeHeader(archive, header);
+    data.Serialize(archive);
+    try {
+        CEncodedFile(path).write(archive);
+        return true;
+    } catch (const FileError &) {
+        return false;
+    }
+}
+
+std::vector<QString> ListDataFiles(const QString &folder, const QString &puid)
+{
+    std::vector<QString> names;
+    for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>()))
+        if (!entry.isFolder && entry.name.startsWith(puid, Qt::CaseInsensitive) &&
+            entry.name.endsWith(g_ExtDeviceDataFile, Qt::CaseInsensitive))
+            names.push_back(entry.name);
+    return names;
+}

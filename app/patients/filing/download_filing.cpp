@@ -1,0 +1,392 @@
+#include "app/patients/filing/download_filing.h"
+
+#include "app/patients/filing/device_data_file.h"
+#include "app/patients/filing/patient_document.h"
+#include "app/patients/registry/patient_saving.h"
+#include "common/foundation/clock.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/patient_record.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/shared_names.h"
+#include "gearbase/data/card_import.h"
+#include "gearbase/data/device_data.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+/// Names in the patient block of a device: two bytes a character, high byte first, up to a zero.
+QString textOfBlock(const QByteArray &block, qsizetype offset, qsizetype characters)
+{
+    QString text;
+    for (qsizetype at = offset; at < offset + 2 * characters; at += 2) {
+        const QChar character(static_cast<uchar>(block[at + 1]), static_cast<uchar>(block[at]));
+        if (character.isNull())
+            break;
+        text += character;
+    }
+    return text;
+}
+
+NewPatient patientOfDevice(const CKestoBaseData &download)
+{
+    constexpr qsizetype blockSize = 512;
+    QByteArray block;
+    download.GetInfosPat(block);
+    NewPatient patient;
+    if (block.size() == blockSize) {
+        patient.lastName = textOfBlock(block, 0, 30);
+        patient.firstName = textOfBlock(block, 60, 20);
+    }
+    return patient;
+}
+
+/// Whether `stored` lists every recording that `download` brings, each channel with its size and checksum.
+bool listsAllRecordings(const CKestoBaseData &stored, const CKestoBaseData &download)
+{
+    if (!download.HasOxyData())
+        return true;
+    for (const auto &[date, recordings] : download.GetOxyIndex()->GetIndex()) {
+        for (const auto &[time, channels] : recordings) {
+            const auto *listed = stored.HasOxyData() ? stored.GetOxyIndex()->GetChans(date, time) : nullptr;
+            const auto isListed = [&](const auto &channel) {
+                const auto same = listed->find(channel.first);
+                return same != listed->end() && same->second.fileSize == channel.second.fileSize &&
+                       same->second.checksum == channel.second.checksum;
+            };
+            if (!listed || !std::ranges::all_of(channels, isListed))
+                return false;
+        }
+    }
+    return true;
+}
+
+/// One download on its way to its patient. Each step writes only what the steps before have made sure of.
+class Filing
+{
+public:
+    Filing(CKVOMainDoc &document, CKestoBaseData &download, FilingQuestions &questions)
+        : m_document(document), m_download(download), m_questions(questions),
+          m_registry(document.patientRoot()), m_serialNumber(download.GetSerialNumber())
+    {
+    }
+
+    FilingResult run();
+
+private:
+    using Result = std::optional<FilingResult>; ///< set when the filing ends here
+
+    Result loadRegistry();
+    std::optional<CPUIDIdentity> findHolder() const;
+    Result findPatient();
+    Result choosePatient();
+    Result enterNewPatient();
+    bool isUsable(const QString &puid);
+    Result createPatient(const NewPatient &entered);
+    Result openPatient();
+    bool fileRecordings();
+    std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
+    FilingResult fileData();
+    void moveDevice();
+    std::optional<QString> savePatient();
+    std::optional<QString> releaseDevice(const CPUIDIdentity &holder);
+
+    QString cardArchive() const;
+    FilingResult failed(const QString &cause) const;
+    FilingResult patientHasGone() const { return failed(formatText(Txt::PatientHasGone, m_identity.puid)); }
+    FilingResult accessDenied(const QString &path) const
+    {
+        return failed(formatText(Txt::AccessToFileIsDenied, path));
+    }
+
+    CKVOMainDoc &m_document;
+    CKestoBaseData &m_download;
+    FilingQuestions &m_questions;
+    CPUIDFinder m_registry;
+    const QString m_serialNumber;
+    CPUIDIdentity m_identity; ///< of the patient to whom the download belongs
+    std::shared_ptr<CSLDataPatient> m_patient;
+    std::optional<CSLDataObservance> m_filed; ///< the record of a new data file
+};
+
+FilingResult Filing::run()
+{
+    if (const Result end = loadRegistry())
+        return *end;
+    if (const Result end = findPatient())
+        return *end;
+    if (const Result end = openPatient())
+        return *end;
+    if (m_document.ReloadDownloads(m_questions.progress()) == -1)
+        return FilingResult::Cancelled;
+    if (m_document.hasPatientGone()) // while the user read a note
+        return patientHasGone();
+    const bool isComplete = cardArchive().isEmpty() || fileRecordings();
+    const FilingResult result = fileData();
+    if (result == FilingResult::Failed)
+        return result;
+    moveDevice();
+    return isComplete ? result : FilingResult::FiledInPart;
+}
+
+// To whom it belongs
+
+Filing::Result Filing::loadRegistry()
+{
+    {
+        const Progress progress = m_questions.progress();
+        if (m_registry.LoadAndMatchFolders(progress) == 0)
+            return std::nullopt;
+        if (progress.stop.stop_requested())
+            return FilingResult::Cancelled;
+    }
+    return m_registry.identities().empty() ? Result(accessDenied(m_registry.listFile())) : std::nullopt;
+}
+
+/// The patient's own file has the last word on his name and his device.
+std::optional<CPUIDIdentity> Filing::findHolder() const
+{
+    const std::optional<CPUIDIdentity> listed = m_registry.FindBySerialNumber(m_serialNumber);
+    if (!listed)
+        return std::nullopt;
+    CSLDataPatient patient(listed->puid, m_document.patientRoot());
+    const CPUIDIdentity holder = patient.Load(true) == 0 ? CPUIDIdentity::of(patient) : *listed;
+    return holder.serialNumber == m_serialNumber ? std::optional(holder) : std::nullopt;
+}
+
+Filing::Result Filing::findPatient()
+{
+    const std::optional<CPUIDIdentity> holder = findHolder();
+    if (!holder || !m_questions.belongsToHolder(*holder))
+        return choosePatient();
+    m_identity = *holder;
+    return std::nullopt;
+}
+
+Filing::Result Filing::choosePatient()
+{
+    while (m_identity.puid.isEmpty()) {
+        if (const Result end = m_registry.isOutdated() ? loadRegistry() : std::nullopt)
+            return end;
+        const auto [choice, puid] = m_questions.choosePatient(m_registry.identities());
+        if (choice == FilingQuestions::Choice::Cancel)
+            return FilingResult::Cancelled;
+        if (choice == FilingQuestions::Choice::ExistingPatient)
+            m_identity = m_registry.FindByPUID(puid).value_or(CPUIDIdentity());
+        else if (const Result end = enterNewPatient())
+            return end;
+    }
+    return std::nullopt;
+}
+
+/// Leaves the identity empty when the user goes back to the choice.
+Filing::Result Filing::enterNewPatient()
+{
+    if (!m_registry.CanWriteListFile(false))
+        return accessDenied(m_registry.listFile());
+    const std::optional<QString> proposal = m_registry.GetNewPUID();
+    if (!proposal)
+        return accessDenied(m_document.patientRoot());
+    NewPatient patient = patientOfDevice(m_download);
+    do {
+        patient.puid = *proposal;
+        if (!m_questions.enterNewPatient(patient))
+            return std::nullopt;
+        patient.puid = patient.puid.trimmed();
+    } while (!isUsable(patient.puid));
+    return createPatient(patient);
+}
+
+bool Filing::isUsable(const QString &puid)
+{
+    const auto refuse = [&](Txt reason, const QString &more = {}) {
+        m_questions.tell(text(reason), more, "error");
+        return false;
+    };
+    if (puid.isEmpty())
+        return refuse(Txt::PUIDFieldCannotBeEmpty);
+    if (!CPUIDFinder::IsValidFolderName(puid))
+        return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, text(Txt::ForbiddenInFileNames));
+    if (m_registry.IsTaken(puid))
+        return refuse(Txt::NumberAlreadyExists);
+    return true;
+}
+
+/// Without a device: he gets it with the download.
+Filing::Result Filing::createPatient(const NewPatient &entered)
+{
+    CSLDataPatient patient(entered.puid, m_document.patientRoot());
+    patient.SetupAPFromIniFile();
+    patient.info.lastName = entered.lastName;
+    patient.info.maidenName = entered.maidenName;
+    patient.info.middleName = entered.middleName;
+    patient.info.firstName = entered.firstName;
+    if (const std::optional<QString> refusal = TryAddPatient(patient))
+        return failed(*refusal);
+    m_identity = CPUIDIdentity::of(patient);
+    return std::nullopt;
+}
+
+Filing::Result Filing::openPatient()
+{
+    m_patient = std::make_shared<CSLDataPatient>(m_identity.puid, m_document.patientRoot());
+    if (m_patient->Load(true) != 0)
+        return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
+                                         : patientHasGone();
+    m_identity = CPUIDIdentity::of(*m_patient);
+    const QString current = m_document.patientId();
+    if (!current.isEmpty() && current != m_identity.puid)
+        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
+                         m_identity.GetDisplayName(), "change-patient");
+    m_document.SetPatient(m_patient);
+    m_questions.showPatient(m_identity, m_patient);
+    return std::nullopt;
+}
+
+// What is filed
+
+/// False when a recording stayed in the memory card's archive.
+bool Filing::fileRecordings()
+{
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    card.ClearErrors();
+    const bool isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download);
+    std::vector<CError> errors = card.GetErrors();
+    if (!isComplete) {
+        errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
+        errors.back().AddDescArg(cardArchive());
+    }
+    if (!errors.empty())
+        Notifier::current().tell(errors);
+    return isComplete;
+}
+
+/// The name of a data file that holds all that the download brings.
+std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record) const
+{
+    for (const CSLDataObservance &stored : m_patient->downloads()) {
+        const auto data = stored == record ? m_document.FindDownload(stored.label) : nullptr;
+        if (data && listsAllRecordings(*data, m_download))
+            return stored.label;
+    }
+    return std::nullopt;
+}
+
+/// Filed, AlreadyFiled or Failed.
+FilingResult Filing::fileData()
+{
+    CSLDataObservance record = CKVOMainDoc::FillCompliance(m_download);
+    if (const std::optional<QString> earlierFile = findEqualDownload(record)) {
+        m_questions.tell(text(Txt::APreviousComplianceWithSameDataHas), text(Txt::DataWillNotBeSaved),
+                         "already-downloaded");
+        m_document.SetDataFileName(*earlierFile);
+        return FilingResult::AlreadyFiled;
+    }
+
+    CMyOleDateTime date = m_download.GetDownloadDateTime();
+    if (!date.isSet())
+        date = Clock::now();
+    const auto pathAt = [&](const CMyOleDateTime &minute) {
+        return m_patient->folder() + '/' + m_identity.puid + minute.Format("_%Y%m%d%H%M") +
+               g_ExtDeviceDataFile;
+    };
+    while (QFileInfo::exists(pathAt(date)))
+        date += CMyOleDateTimeSpan(0, 0, 1, 0);
+    const QString path = pathAt(date);
+    if (!SaveDataFile(m_download, m_identity.puid, path))
+        return accessDenied(path);
+    m_download.SetSourcePath(m_patient->folder());
+    record.label = QFileInfo(path).fileName();
+    m_filed = record;
+    m_document.SetDataFileName(record.label);
+    return FilingResult::Filed;
+}
+
+/// The data are on disk: what fails from here on is told and changes the answer no more.
+void Filing::moveDevice()
+{
+    std::vector<QString> refusals;
+    std::vector<CPUIDIdentity> formerHolders;
+    bool isPatientRefused = false;
+    const bool isListed = m_registry.Change([&] {
+        if (const std::optional<QString> refusal = savePatient()) {
+            refusals.push_back(*refusal);
+            isPatientRefused = true;
+            return false;
+        }
+        m_registry.RemoveIdentity(m_identity.puid);
+        while (const std::optional<CPUIDIdentity> holder = m_registry.FindBySerialNumber(m_serialNumber)) {
+            formerHolders.push_back(*holder);
+            if (const std::optional<QString> refusal = releaseDevice(*holder))
+                refusals.push_back(*refusal);
+        }
+        m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
+        return true;
+    });
+    if (!isListed && !isPatientRefused)
+        refusals.push_back(formatText(Txt::AccessToFileIsDenied, m_registry.listFile()));
+
+    for (const QString &refusal : refusals)
+        Notifier::current().tell(refusal);
+    for (const CPUIDIdentity &holder : formerHolders)
+        m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
+                         holder.GetDisplayName(), {});
+}
+
+std::optional<QString> Filing::savePatient()
+{
+    return tryChangePatient(*m_patient, [&](CSLDataPatient &stored) {
+        // Another computer may have listed the new file already.
+        if (m_filed && std::ranges::count(stored.downloads(), m_filed->label, &CSLDataObservance::label) == 0)
+            stored.AddDownload(*m_filed);
+        stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+    });
+}
+
+/// In the registry also when his file refuses.
+std::optional<QString> Filing::releaseDevice(const CPUIDIdentity &holder)
+{
+    CPUIDIdentity released = holder;
+    released.serialNumber.clear();
+    released.deviceType = DeviceType::None;
+    m_registry.UpdateIdentity(released);
+    CSLDataPatient patient(holder.puid, m_document.patientRoot());
+    return tryChangePatient(
+        patient, [](CSLDataPatient &stored) { stored.SetCurrentDevice(DeviceType::None, {}, false); });
+}
+
+// What went wrong
+
+/// Where the files of a memory card wait until they are filed; empty for a download that came over the link.
+QString Filing::cardArchive() const
+{
+    if (m_download.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard)
+        return {};
+    const auto folder = safeChild(SDFileMgr::GetSDFileMgr().GetDestArchDir(), m_serialNumber);
+    return folder && QFileInfo(*folder).isDir() ? *folder : QString();
+}
+
+FilingResult Filing::failed(const QString &cause) const
+{
+    const QString archive = cardArchive();
+    Notifier::current().tell(archive.isEmpty() ? cause
+                                               : cause + '\n' + formatText(Txt::CardFilesKept, archive));
+    return FilingResult::Failed;
+}
+
+} // namespace
+
+FilingResult ImportDownload(CKVOMainDoc &document, std::shared_ptr<CKestoBaseData> download,
+                            FilingQuestions &questions)
+{
+    if (!download) {
+        Notifier::current().tell(text(Txt::OperationFailed));
+        return FilingResult::Failed;
+    }
+    document.SetCurrentData(download);
+    return Filing(document, *download, questions).run();
+}

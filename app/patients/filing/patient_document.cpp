@@ -1,0 +1,176 @@
+#include "app/patients/filing/patient_document.h"
+
+#include "app/patients/filing/device_data_file.h"
+#include "common/foundation/patient_change.h"
+#include "common/foundation/patient_record.h"
+#include "gearbase/data/settings_card.h"
+#include "plugin/device/download_data.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+CKVOMainDoc::CKVOMainDoc(std::function<QString()> patientRoot) : m_patientRoot(std::move(patientRoot)) {}
+
+CKVOMainDoc::~CKVOMainDoc() = default;
+
+// Patient
+
+QString CKVOMainDoc::patientId() const
+{
+    return m_patient ? m_patient->GetPUID() : QString();
+}
+
+bool CKVOMainDoc::hasPatientGone() const
+{
+    return m_patient && !QFileInfo::exists(m_patient->patientFile());
+}
+
+void CKVOMainDoc::LoadPatient(const QString &puid)
+{
+    auto patient = std::make_shared<CSLDataPatient>(puid, patientRoot());
+    patient->Load();
+    SetPatient(std::move(patient));
+}
+
+void CKVOMainDoc::SetPatient(std::shared_ptr<CSLDataPatient> patient)
+{
+    const bool isAnother = !m_patient || !patient || m_patient->folder() != patient->folder();
+    m_patient = std::move(patient);
+    SetCardObjects(nullptr, nullptr);
+    if (!isAnother)
+        return;
+    m_files.clear();
+    m_downloads.clear();
+    m_dataFileName.clear();
+}
+
+void CKVOMainDoc::ClearPatient()
+{
+    SetPatient(nullptr);
+    m_currentData.reset();
+}
+
+// Downloads
+
+const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
+{
+    const QFileInfo file(m_patient->folder() + '/' + fileName);
+    const qint64 size = file.size();
+    const QDateTime changed = file.metadataChangeTime();
+    const auto known = m_files.find(fileName);
+    if (known != m_files.end() && known->second.size == size && known->second.changed == changed)
+        return known->second;
+
+    const auto header = ReadDataFileHeader(file.filePath());
+    auto data = header ? CreateDeviceData(header->deviceType) : nullptr;
+    if (data && !LoadDataFile(*data, file.filePath()))
+        data.reset();
+    return m_files[fileName] = {size, changed, std::move(data)};
+}
+
+int CKVOMainDoc::ReloadDownloads(const Progress &progress)
+{
+    if (!m_patient)
+        return -1;
+    std::vector<StoredDownload> downloads;
+    std::vector<CSLDataObservance> records;
+    const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        if (!progress(i, names.size()))
+            return -1;
+        const std::shared_ptr<CKestoBaseData> &data = readFile(names[i]).data;
+        if (!data)
+            continue;
+        downloads.push_back({names[i], data});
+        records.push_back(FillCompliance(*data));
+        records.back().label = names[i];
+    }
+    progress(names.size(), names.size());
+    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
+    m_downloads = std::move(downloads);
+    const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
+    if (!tryChangePatient(*m_patient, list))
+        return 0;
+    list(*m_patient);
+    return -2;
+}
+
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const
+{
+    const auto found = std::ranges::find(m_downloads, fileName, &StoredDownload::fileName);
+    return found == m_downloads.end() ? nullptr : found->data;
+}
+
+bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target)
+{
+    DeviceType type = DeviceType::None;
+    QString serialNumber;
+    if (!m_patient || m_patient->GetCurrentDevice(type, serialNumber) != 0)
+        return false;
+    const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
+    for (const QString &name : names | std::views::reverse) {
+        const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
+        if (data && data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber) {
+            target.Assign(*data->GetCurrentSettings());
+            return true;
+        }
+    }
+    return false;
+}
+
+QString CKVOMainDoc::dataFilePath() const
+{
+    return m_patient && !m_dataFileName.isEmpty() ? m_patient->folder() + '/' + m_dataFileName : QString();
+}
+
+// Data set in hand
+
+void CKVOMainDoc::SetCurrentData(std::shared_ptr<CKestoBaseData> data)
+{
+    if (data)
+        m_currentData = std::move(data);
+}
+
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::CreateDeviceData(DeviceType type)
+{
+    if (!isAutoCpap(type) && !isBilevel(type))
+        return nullptr;
+    auto data = std::make_shared<CKestoAutoData>();
+    data->SetDeviceType(type);
+    return data;
+}
+
+CSLDataObservance CKVOMainDoc::FillCompliance(CKestoBaseData &data)
+{
+    CSLDataObservance record;
+    record.downloadDate = data.GetDownloadDateTime();
+    record.deviceType = data.GetDeviceType();
+    record.apparentSettingsCount = data.GetApparentSettingsCount();
+    record.sessionCount = data.GetSessionCount();
+    record.hasOximetry = data.HasOxyData();
+    for (int i = 0; i < record.sessionCount; ++i) {
+        const CKestoBaseSession &session = *data.GetSession(i);
+        const CMyOleDateTime start = session.GetDateTime();
+        if (i == 0)
+            record.dataOrigin = session.GetDataOrigin();
+        if (i == 0 || start < record.firstSession)
+            record.firstSession = start;
+        if (i == 0 || start > record.lastSession)
+            record.lastSession = start;
+        if (const CMyOleDateTimeSpan usage = session.GetUsageDuration(); usage.isValid())
+            record.totalUsage += usage;
+    }
+    return record;
+}
+
+// Memory card
+
+void CKVOMainDoc::SetCardObjects(std::shared_ptr<CKestoBaseSettings> settings,
+                                 std::shared_ptr<CDeviceSDcard> card)
+{
+    m_settings = std::move(settings);
+    m_cardSettings = std::move(card);
+}

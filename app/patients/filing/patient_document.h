@@ -1,0 +1,101 @@
+#pragma once
+
+#include "app/patients/registry/progress.h"
+#include "common/foundation/device_type.h"
+
+#include <QDateTime>
+#include <QString>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <vector>
+
+class CDeviceSDcard;
+class CKestoBaseData;
+class CKestoBaseSettings;
+class CPPCSettings;
+class CSLDataObservance;
+class CSLDataPatient;
+
+/// One download of the current patient, read from its data file.
+struct StoredDownload {
+    QString fileName; ///< the label of its entry in the patient's record, too
+    std::shared_ptr<CKestoBaseData> data;
+};
+
+/// What the program's windows have in hand: the current patient with his downloads, the data set that is
+/// being looked at, and the settings and memory card prepared for him. Shared objects stay valid for whoever
+/// still shows them after they have been replaced here. Used on the user-interface thread.
+class CKVOMainDoc
+{
+public:
+    /// Asks for the folder of all patients whenever it needs it.
+    explicit CKVOMainDoc(std::function<QString()> patientRoot);
+    ~CKVOMainDoc();
+
+    QString patientRoot() const { return m_patientRoot(); }
+
+    // Patient
+    const std::shared_ptr<CSLDataPatient> &patient() const { return m_patient; } ///< null: none is chosen
+    QString patientId() const;                                                   ///< empty: none is chosen
+    /// Somebody has deleted or renamed him since he was chosen.
+    bool hasPatientGone() const;
+    /// Makes him the current patient, also when his file is missing or could not be read; of the latter the
+    /// user is told.
+    void LoadPatient(const QString &puid);
+    /// The same for a record that has been loaded. Settings and memory card of the one before are dropped.
+    void SetPatient(std::shared_ptr<CSLDataPatient> patient);
+    /// No patient, and nothing of his.
+    void ClearPatient();
+
+    // Downloads
+    /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
+    /// in his record, which is brought up to date and saved. Files that cannot be read are left out. 0; -1
+    /// with everything as before when the user stopped or there is no patient; -2 when the record could not
+    /// be saved, of which nobody is told.
+    int ReloadDownloads(const Progress &progress = {});
+    /// In the order of their file names, so by download time; call ReloadDownloads() first.
+    const std::vector<StoredDownload> &downloads() const { return m_downloads; }
+    /// By label; null when its file is gone or could not be read.
+    std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
+    /// The newest settings of the patient's current device; false, with the target unchanged, without any.
+    bool GetLastDownloadSettings(CPPCSettings &target);
+
+    // The selected download: a row of the treatment history, and the file that the analysis opens
+    const QString &dataFileName() const { return m_dataFileName; }
+    void SetDataFileName(const QString &name) { m_dataFileName = name; }
+    QString dataFilePath() const; ///< empty without a patient or a selected download
+
+    // The data set in hand: a new download, an opened one or a merged period
+    const std::shared_ptr<CKestoBaseData> &currentData() const { return m_currentData; }
+    /// Null changes nothing. The list of downloads stays.
+    void SetCurrentData(std::shared_ptr<CKestoBaseData> data);
+    /// An empty one; null for a type that this program does not know.
+    static std::shared_ptr<CKestoBaseData> CreateDeviceData(DeviceType type);
+    /// What a patient's record keeps of a download, without its label.
+    static CSLDataObservance FillCompliance(CKestoBaseData &data);
+
+    // What is prepared for a memory card
+    const std::shared_ptr<CKestoBaseSettings> &settings() const { return m_settings; }
+    const std::shared_ptr<CDeviceSDcard> &cardSettings() const { return m_cardSettings; }
+    void SetCardObjects(std::shared_ptr<CKestoBaseSettings> settings, std::shared_ptr<CDeviceSDcard> card);
+
+private:
+    /// A data file as it was when it was read; without data when it could not be.
+    struct ReadFile {
+        qint64 size;
+        QDateTime changed;
+        std::shared_ptr<CKestoBaseData> data;
+    };
+    const ReadFile &readFile(const QString &fileName);
+
+    std::function<QString()> m_patientRoot;
+    std::shared_ptr<CSLDataPatient> m_patient;
+    std::map<QString, ReadFile> m_files; ///< by file name
+    std::vector<StoredDownload> m_downloads;
+    QString m_dataFileName;
+    std::shared_ptr<CKestoBaseData> m_currentData;
+    std::shared_ptr<CKestoBaseSettings> m_settings;
+    std::shared_ptr<CDeviceSDcard> m_cardSettings;
+};

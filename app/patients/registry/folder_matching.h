@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/patients/registry/patient_identity.h"
+#include "app/patients/registry/progress.h"
+#include "common/foundation/file_stamp.h"
+
+#include <optional>
+#include <vector>
+
+struct PatientsInFolders {
+    std::vector<CPUIDIdentity> patients; ///< by the names of their folders
+    bool hasReadFiles = false;           ///< not all of them came from the list
+};
+
+/// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless his file or
+/// folder has changed since `listFile` was written and the file can be read. Nothing when the root cannot be
+/// read or the user stopped.
+std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
+                                                       const std::vector<CPUIDIdentity> &listed,
+                                                       const FileStamp &listFile, const Progress &progress);

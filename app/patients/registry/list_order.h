@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/patients/registry/patient_registry.h"
+
+#include <QString>
+
+#include <array>
+#include <cstddef>
+#include <optional>
+#include <vector>
+
+class CSLDataPhysician;
+
+/// The columns of the patient list; each sorts by what it shows.
+enum class PatientColumn { LastName, FirstName, BirthDate, Identifier, Device, SerialNumber };
+using PatientCells = std::array<QString, 6>;
+
+/// One patient's texts, by column.
+PatientCells patientCells(const CPUIDIdentity &patient);
+
+/// Puts the stored list of patients into this order. 0, or -1 when it cannot be read or written.
+int SortPatientRegistry(const QString &patientRoot, PatientColumn column);
+
+/// Which patients the list shows: all, those whose last name begins with a letter, or those found by a text.
+struct PatientFilter {
+    QChar letter;   ///< a capital; null for none
+    QString search; ///< empty for none
+
+    /// As much of a typed text as a search takes.
+    static QString searchText(const QString &typed);
+
+    /// A search compares the beginning of the names, and the whole identifier and serial number.
+    bool shows(const CPUIDIdentity &patient) const;
+};
+
+/// Positions in the list of those that pass the filter.
+std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients,
+                                      const PatientFilter &filter);
+
+/// Positions of those who have this physician or practitioner. Opens every patient's file; nothing when the
+/// user stopped.
+std::optional<std::vector<std::size_t>>
+FindPatientsOf(const CSLDataPhysician &physician, const CPUIDFinder &registry, const Progress &progress = {});

@@ -1,0 +1,77 @@
+#include "app/patients/registry/patient_folder.h"
+
+#include "common/foundation/file_tools.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/shared_names.h"
+#include "common/foundation/stored_file.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+
+namespace
+{
+
+bool isPhotoKind(const QString &extension)
+{
+    static const std::array<QString, 3> kinds{"jpg", "gif", "bmp"};
+    return std::ranges::find(kinds, extension) != kinds.end();
+}
+
+} // namespace
+
+std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    std::vector<FolderEntry> entries;
+    fs::directory_iterator entry(QFile::encodeName(folder).toStdString(), error);
+    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
+        std::error_code ignored; // an entry that has just gone is no folder
+        entries.push_back({QFile::decodeName(entry->path().filename().c_str()), entry->is_directory(ignored),
+                           entry->is_symlink(ignored)});
+    }
+    if (error)
+        return std::nullopt;
+    std::ranges::sort(entries, {}, &FolderEntry::name);
+    return entries;
+}
+
+std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName)
+{
+    if (!folderName.endsWith(g_PatientFolderSuffix))
+        return std::nullopt;
+    QString puid = folderName.chopped(g_PatientFolderSuffix.size());
+    if (puid.startsWith(g_DeletedPatientPrefix))
+        puid.remove(0, g_DeletedPatientPrefix.size());
+    const QString path = root + '/' + folderName + '/' + puid + g_ExtPatientFile;
+    FileStamp file = FileStamp::of(path);
+    if (!file.isFile)
+        file = FileStamp::of(pathIgnoringCase(path));
+    return file.isFile && !puid.isEmpty() ? std::optional(PatientInFolder{puid, file}) : std::nullopt;
+}
+
+bool CopyPatientPhoto(const QString &picture, const QString &root, const QString &puid)
+{
+    const QString extension = QFileInfo(picture).suffix().toLower();
+    const auto folder = safeChild(root, puid + g_PatientFolderSuffix);
+    const auto entries = folder ? entriesOf(*folder) : std::nullopt;
+    if (!isPhotoKind(extension) || !entries)
+        return false;
+
+    const QString photo = puid + '.' + extension;
+    try {
+        writeWholeFile(*folder + '/' + photo, readWholeFile(picture));
+    } catch (const FileError &) {
+        return false;
+    }
+    return std::ranges::all_of(*entries, [&](const FolderEntry &entry) {
+        const QFileInfo other(*folder + '/' + entry.name);
+        const bool isFormerPhoto = !entry.isFolder && entry.name != photo &&
+                                   other.completeBaseName() == puid && isPhotoKind(other.suffix().toLower());
+        return !isFormerPhoto || QFile::remove(other.filePath());
+    });
+}

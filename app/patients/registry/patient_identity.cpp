@@ -1,0 +1,33 @@
+#include "app/patients/registry/patient_identity.h"
+
+#include "common/foundation/patient_record.h"
+
+CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
+{
+    CPUIDIdentity identity{patient.GetPUID(),      patient.info.firstName, patient.info.lastName,
+                           patient.info.birthDate, patient.info.home.town, {}};
+    patient.GetCurrentDevice(identity.deviceType, identity.serialNumber);
+    return identity;
+}
+
+bool CPUIDIdentity::hasBirthDate() const
+{
+    return birthDate.isValid() && birthDate.value() > 0 &&
+           birthDate.GetTruncate('d') != CMyOleDateTime(1900, 1, 1, 0, 0, 0);
+}
+
+QString CPUIDIdentity::GetDisplayName() const
+{
+    const bool isNamed = !firstName.isEmpty() && firstName != '<' + text(Txt::Undefined) + '>' &&
+                         firstName != '<' + text(Txt::Unknown_2083) + '>';
+    return isNamed ? lastName + " , " + firstName : lastName;
+}
+
+void CPUIDIdentity::Serialize(Archive &archive)
+{
+    constexpr qsizetype storedSerialNumberLength = 20;
+    archive.version();
+    archive &puid &lastName &firstName &birthDate &town &serialNumber &deviceType;
+    if (archive.isLoading())
+        serialNumber.truncate(storedSerialNumberLength);
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+#include "app/patients/registry/patient_identity.h"
+#include "app/patients/registry/progress.h"
+#include "common/foundation/file_stamp.h"
+
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+/// The index of all patients under a patient root, kept there in one file. It can be rebuilt from the
+/// patients' folders at any time. Other computers may share it: it is changed by Change() alone.
+class CPUIDFinder
+{
+public:
+    static constexpr std::size_t maxIdentities = 20000;
+
+    explicit CPUIDFinder(QString patientRoot);
+
+    const std::vector<CPUIDIdentity> &identities() const { return m_identities; }
+    const QString &patientRoot() const { return m_root; } ///< without a separator at its end
+    QString listFile() const;
+
+    /// 0 or -1. A file that is missing or damaged is rebuilt first, which opens every patient file.
+    int Load(const Progress &progress = {});
+    /// Load() for a list that people look at: patients whose folder has gone leave it, those it lacks join
+    /// it. Opens only the files that are new or have changed. 0, or -1 when the list on disk is not up to
+    /// date.
+    int LoadAndMatchFolders(const Progress &progress = {});
+    /// Somebody has written the list since it was read.
+    bool isOutdated() const { return FileStamp::of(listFile()) != m_stamp; }
+    /// Reads the list again, matches it with the folders, lets `change` work on it and saves, unless that
+    /// answers false. Other computers wait meanwhile, so `change` shows the user nothing. False when nothing
+    /// was saved.
+    bool Change(const std::function<bool()> &change);
+    /// Lists every patient whose file can be read, and saves. 0; -1 with the old list when the root cannot be
+    /// read or the user stopped; -2 with the new list when it could not be saved.
+    int RebuildFromFolders(const Progress &progress = {});
+    /// Writes the list as it is in memory; 0 or -1. One that could not be read is never written back.
+    int Save();
+    /// Makes an empty file when there is none. `showError` tells the user that access is denied.
+    bool CanWriteListFile(bool showError) const;
+
+    /// 0; -1 when the identifier is listed; -2 when the list is full.
+    int AddIdentity(const CPUIDIdentity &identity);
+    /// 0 or -1.
+    int RemoveIdentity(const QString &puid);
+    /// Replaces the entry of that identifier and moves it to the end. 0 or -1.
+    int UpdateIdentity(const CPUIDIdentity &identity);
+    /// Replaces an entry where it stands; the new one may carry another identifier. 0, or -1 when there is no
+    /// such entry or the new identifier is listed elsewhere.
+    int ReplaceIdentity(const QString &puid, const CPUIDIdentity &identity);
+    /// Orders the list by a text, ignoring case. Equal entries change their order.
+    void SortBy(const std::function<QString(const CPUIDIdentity &)> &key);
+
+    /// Ignores case.
+    std::optional<CPUIDIdentity> FindByPUID(const QString &puid) const;
+    /// An empty serial number belongs to nobody.
+    std::optional<CPUIDIdentity> FindBySerialNumber(const QString &serialNumber) const;
+
+    /// Whether a patient is listed or has a folder under this identifier, ignoring case. A folder without a
+    /// readable patient file counts: a new patient must not be put into it.
+    bool IsTaken(const QString &puid) const;
+    /// The next free identifier of the form PAT00000001; nothing when the list cannot be written, which the
+    /// user is told, or when the root cannot be read.
+    std::optional<QString> GetNewPUID() const;
+    /// Whether a patient's folder and files can be named after it. An empty text passes: ask for that first.
+    static bool IsValidFolderName(const QString &puid);
+
+    /// The patients under a root, by the names of their folders. Writes nothing there, and opens only the
+    /// files of patients whom the root's own list lacks. Nothing when the root cannot be read or the user
+    /// stopped.
+    static std::optional<std::vector<CPUIDIdentity>> ListPatientsOfFolder(const QString &root,
+                                                                          const Progress &progress = {});
+    /// The identifier of the patient in a folder, without the mark of a deleted one; empty when the folder
+    /// holds no patient file.
+    static QString GetPatientIdFromFolder(const QString &root, const QString &folderName);
+
+private:
+    enum class Match { Failed, Same, ToBeSaved };
+
+    bool readListFile(bool showError);
+    Match matchFolders(const Progress &progress);
+    bool saveMatched(const std::function<bool()> &change = {});
+
+    QString m_root;
+    std::vector<CPUIDIdentity> m_identities;
+    FileStamp m_stamp; ///< of the file that the list came from
+    bool m_unreadable = false;
+};

@@ -1,0 +1,120 @@
+#include "app/patients/registry/patient_renaming.h"
+
+#include "app/patients/registry/patient_folder.h"
+#include "common/foundation/change_lock.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/shared_names.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <algorithm>
+#include <ranges>
+#include <utility>
+
+namespace
+{
+
+/// Renames done so far; what is still in it at its end is taken back.
+class Renames
+{
+public:
+    ~Renames()
+    {
+        for (const auto &[from, to] : m_done | std::views::reverse)
+            QDir().rename(to, from);
+    }
+
+    /// Never replaces anything.
+    bool rename(const QString &from, const QString &to)
+    {
+        if (!QDir().rename(from, to))
+            return false;
+        m_done.emplace_back(from, to);
+        return true;
+    }
+    void keep() { m_done.clear(); }
+
+private:
+    std::vector<std::pair<QString, QString>> m_done;
+};
+
+bool existsIgnoringCase(const QString &root, const QString &name)
+{
+    const auto entries = entriesOf(root);
+    return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
+        return entry.name.compare(name, Qt::CaseInsensitive) == 0;
+    });
+}
+
+bool isPatientFile(const QString &name, const QString &puid)
+{
+    return name.compare(puid + g_ExtPatientFile, Qt::CaseInsensitive) == 0;
+}
+
+/// The patient file comes last: as long as it has the old name, FinishRenamings() finds what is left to do.
+bool renameFiles(Renames &renames, const QString &folder, const QString &oldPuid, const QString &newPuid)
+{
+    auto entries = entriesOf(folder);
+    if (!entries)
+        return false;
+    std::ranges::stable_partition(
+        *entries, [&](const FolderEntry &entry) { return !isPatientFile(entry.name, oldPuid); });
+    return std::ranges::all_of(*entries, [&](const FolderEntry &entry) {
+        const QString name = nameForIdentifier(entry.name, oldPuid, newPuid);
+        return name == entry.name || renames.rename(folder + '/' + entry.name, folder + '/' + name);
+    });
+}
+
+bool finishRenaming(const QString &root, const QString &oldPuid, const QString &newFolderName)
+{
+    const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
+    if (!oldFolder)
+        return false;
+    const ChangeLock lock(*oldFolder); // another computer may be in the middle of it
+    Renames renames;
+    if (QFileInfo::exists(*oldFolder) || !renameFiles(renames, root + '/' + newFolderName, oldPuid,
+                                                      newFolderName.chopped(g_PatientFolderSuffix.size())))
+        return false;
+    renames.keep();
+    return true;
+}
+
+} // namespace
+
+QString nameForIdentifier(const QString &name, const QString &oldPuid, const QString &newPuid)
+{
+    const bool carriesIt = name.startsWith(oldPuid + '.', Qt::CaseInsensitive) ||
+                           name.startsWith(oldPuid + '_', Qt::CaseInsensitive);
+    return carriesIt ? newPuid + name.mid(oldPuid.size()) : name;
+}
+
+bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid)
+{
+    const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
+    const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
+    if (!oldFolder || !newFolder || existsIgnoringCase(root, newPuid + g_PatientFolderSuffix))
+        return false;
+
+    const ChangeLock lock(*oldFolder);
+    Renames renames;
+    if (!renames.rename(*oldFolder, *newFolder) || !renameFiles(renames, *newFolder, oldPuid, newPuid))
+        return false;
+    renames.keep();
+    return true;
+}
+
+bool FinishRenamings(const QString &root, const QSet<QString> &gone)
+{
+    bool found = false;
+    for (const auto &[name, isFolder, isLink] : entriesOf(root).value_or(std::vector<FolderEntry>())) {
+        if (!isFolder || !name.endsWith(g_PatientFolderSuffix) || name.startsWith(g_DeletedPatientPrefix) ||
+            patientIn(root, name))
+            continue;
+        for (const FolderEntry &file : entriesOf(root + '/' + name).value_or(std::vector<FolderEntry>()))
+            for (const QString &puid : gone)
+                if (isPatientFile(file.name, puid))
+                    found = finishRenaming(root, puid, name) || found;
+    }
+    return found;
+}

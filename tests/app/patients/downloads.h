@@ -1,0 +1,28 @@
+#pragma once
+
+#include "app/patients/filing/patient_document.h"
+#include "gearbase/data/device_data.h"
+#include "tests/support/memory_image.h"
+
+/// A device after some nights of therapy.
+inline DeviceDescription usedDevice(int nights, const QByteArray &serialNumber = "SIM0000123",
+                                    DeviceType type = DeviceType::Auto2700)
+{
+    DeviceDescription device = describeNights(type, nights, {2024, 3, nights, 22, 0, 0});
+    device.serialNumber = serialNumber;
+    return device;
+}
+
+/// What reading a device over the link leaves.
+inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &device,
+                                                  const CMyOleDateTime &date = {2024, 4, 1, 14, 5, 0})
+{
+    const auto data = CKVOMainDoc::CreateDeviceData(device.type);
+    data->SetSerialNumber(QString::fromLatin1(device.serialNumber));
+    data->SetDateTimeDownload(date);
+    data->SetComplianceOrigin(COMPLIANCE_ORIGIN::DirectLink);
+    data->SetTotalSessionsCount(static_cast<unsigned>(device.sessions.size()));
+    data->SetRawData(MemoryImage(device).download());
+    data->SortSessionFromDLD();
+    return data;
+}

@@ -1,0 +1,355 @@
+#include "app/patients/filing/download_filing.h"
+
+#include "app/patients/filing/device_data_file.h"
+#include "common/foundation/clock.h"
+#include "gearbase/data/card_import.h"
+#include "tests/app/patients/downloads.h"
+#include "tests/app/patients/patients_on_disk.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/memory_card.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/test_home.h"
+
+#include <deque>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+const FilingQuestions::Answer toP1{FilingQuestions::Choice::ExistingPatient, "P1"},
+    toP2{FilingQuestions::Choice::ExistingPatient, "P2"},
+    toNewPatient{FilingQuestions::Choice::NewPatient, {}};
+
+/// Prepared answers; what is asked without one is cancelled.
+class Answers : public FilingQuestions
+{
+public:
+    bool belongsToHolder(const CPUIDIdentity &) override { return acceptsHolder; }
+    Answer choosePatient(const std::vector<CPUIDIdentity> &) override { return next(choices, {}); }
+    bool enterNewPatient(NewPatient &patient) override
+    {
+        const QString puid = next(identifiers, QString("(cancel)"));
+        if (puid == "(cancel)")
+            return false;
+        if (puid != "(as proposed)")
+            patient.puid = puid;
+        patient.maidenName = "Roux";
+        return true;
+    }
+    void tell(const QString &first, const QString &second, const QString &) override
+    {
+        notes.push_back(second.isEmpty() ? first : first + '|' + second);
+    }
+    void showPatient(const CPUIDIdentity &identity, std::shared_ptr<CSLDataPatient>) override
+    {
+        shown = identity.puid;
+    }
+
+    bool acceptsHolder = false;
+    std::deque<Answer> choices;
+    std::deque<QString> identifiers;
+    QString shown;
+    std::vector<QString> notes;
+
+private:
+    template <typename T>
+    static T next(std::deque<T> &answers, T none)
+    {
+        if (answers.empty())
+            return none;
+        const T answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+};
+
+/// Two patients; the device SIM0000123 is P1's.
+class DownloadFiling : public testing::Test
+{
+protected:
+    DownloadFiling() { startAgain(); }
+    ~DownloadFiling() override { RecordingNotifier::restore(); }
+
+    void startAgain()
+    {
+        QDir(root).removeRecursively();
+        QDir().mkdir(root);
+        makePatient(root, "P1", "Dupont");
+        makePatient(root, "P2", "Martin", "Anne");
+        CSLDataPatient holder("P1", root);
+        EXPECT_EQ(holder.Load(), 0);
+        EXPECT_EQ(holder.SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true), 0);
+        EXPECT_EQ(CPUIDFinder(root).RebuildFromFolders(), 0);
+        document.ClearPatient();
+        answers = Answers();
+        notifier = RecordingNotifier::install();
+    }
+
+    FilingResult file(std::shared_ptr<CKestoBaseData> download)
+    {
+        return ImportDownload(document, std::move(download), answers);
+    }
+    QString holderOf(const QString &serialNumber) const
+    {
+        CPUIDFinder registry(root);
+        registry.Load();
+        return registry.FindBySerialNumber(serialNumber).value_or(CPUIDIdentity()).puid;
+    }
+    QString deviceOf(const QString &puid) const
+    {
+        CSLDataPatient patient(puid, root);
+        EXPECT_EQ(patient.Load(), 0) << puid.toStdString();
+        DeviceType type = DeviceType::None;
+        QString serialNumber;
+        patient.GetCurrentDevice(type, serialNumber);
+        return serialNumber;
+    }
+    /// Everything on disk but the records of patients, which each filing may write again.
+    std::map<QString, QByteArray> otherFiles() const
+    {
+        auto files = contentOf(root);
+        std::erase_if(files, [](const auto &file) {
+            return file.first.endsWith(".kv1") || file.first.endsWith(".kv3");
+        });
+        return files;
+    }
+    QStringList dataFiles() const
+    {
+        QStringList names;
+        for (const auto &[name, content] : contentOf(root))
+            if (name.endsWith(".kv2"))
+                names += name;
+        return names;
+    }
+
+    const TestHome home;
+    const QString root = home.file("Patient");
+    std::shared_ptr<RecordingNotifier> notifier;
+    CKVOMainDoc document{[this] { return root; }};
+    Answers answers;
+};
+
+} // namespace
+
+TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
+{
+    using enum FilingResult;
+    const QString moved = "Note: Device with serial number SIM0000123 will be removed from patient :|"
+                          "Dupont , Marie";
+    const std::vector<QString> refusals{
+        text(Txt::PUIDFieldCannotBeEmpty),
+        text(Txt::PUIDCannotContainAnyOfTheFollowing) + '|' + text(Txt::ForbiddenInFileNames),
+        text(Txt::NumberAlreadyExists), text(Txt::NumberAlreadyExists), moved};
+    const struct {
+        const char *serialNumber;
+        bool acceptsHolder;
+        std::deque<FilingQuestions::Answer> choices;
+        std::deque<QString> identifiers;
+        FilingResult result;
+        const char *patient; ///< empty: nothing is written
+        std::vector<QString> notes;
+    } cases[] = {
+        {"SIM0000123", true, {}, {}, Filed, "P1", {}},
+        {"SIM0000123", false, {toP2}, {}, Filed, "P2", {moved}},
+        {"SIM0000123", false, {toP1}, {}, Filed, "P1", {}},
+        {"NEW", true, {toP2}, {}, Filed, "P2", {}},
+        {"", true, {toP2}, {}, Filed, "P2", {}},
+        {"NEW", true, {toNewPatient}, {"(as proposed)"}, Filed, "PAT00000001", {}},
+        {"SIM0000123",
+         false,
+         {toNewPatient, toNewPatient},
+         {"(cancel)", " ", "PAT/1", "p1", "unreadable", "P3"},
+         Filed,
+         "P3",
+         refusals},
+        {"SIM0000123", false, {toNewPatient}, {"(cancel)"}, Cancelled, "", {}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(&test - cases);
+        startAgain();
+        makeFile(root + "/UNREADABLE_KV/UNREADABLE.kv1", "damaged");
+        const auto before = contentOf(root);
+        answers.acceptsHolder = test.acceptsHolder;
+        answers.choices = test.choices;
+        answers.identifiers = test.identifiers;
+        const DeviceDescription device = usedDevice(3, test.serialNumber);
+        EXPECT_EQ(file(readDevice(device)), test.result);
+        EXPECT_EQ(answers.notes, test.notes);
+        EXPECT_EQ(answers.shown, test.patient);
+        EXPECT_EQ(notifier->messages(), std::vector<QString>());
+        if (!*test.patient) {
+            EXPECT_EQ(contentOf(root), before);
+            continue;
+        }
+        const QString puid = test.patient;
+        EXPECT_EQ(dataFiles(), QStringList(puid + "_KV/" + puid + "_202404011405.kv2"));
+        const auto stored = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+        EXPECT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
+        EXPECT_EQ(stored->GetSessionCount(), 3);
+        EXPECT_EQ(document.patientId(), puid);
+        EXPECT_EQ(deviceOf(puid), test.serialNumber);
+        EXPECT_EQ(deviceOf("P1") == "SIM0000123", puid == "P1" || device.serialNumber != "SIM0000123");
+        EXPECT_EQ(holderOf("SIM0000123"), device.serialNumber == "SIM0000123" ? puid : "P1");
+    }
+}
+
+TEST_F(DownloadFiling, ProposesWhatTheDeviceKnowsOfItsPatient)
+{
+    const auto download = readDevice(usedDevice(1, "NEW"));
+    QByteArray block(512, '\0');
+    const auto write = [&](const QString &name, qsizetype at) {
+        for (const QChar character : name) {
+            block[at++] = static_cast<char>(character.unicode() >> 8);
+            block[at++] = static_cast<char>(character.unicode());
+        }
+    };
+    write("Łukasz-Dvořák", 0);
+    write("Ève", 60);
+    download->SetInfosPat(block);
+    answers.choices = {toNewPatient};
+    answers.identifiers = {"(as proposed)"};
+    ASSERT_EQ(file(download), FilingResult::Filed);
+    CSLDataPatient patient("PAT00000001", root);
+    ASSERT_EQ(patient.Load(), 0);
+    EXPECT_EQ(patient.info.lastName, "Łukasz-Dvořák");
+    EXPECT_EQ(patient.info.firstName, "Ève");
+    EXPECT_EQ(patient.info.maidenName, "Roux");
+}
+
+TEST_F(DownloadFiling, KeepsEveryDataFileThatIsThere)
+{
+    answers.acceptsHolder = true;
+    ASSERT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
+    const auto first = otherFiles();
+
+    // The same data at a later time.
+    ASSERT_EQ(file(readDevice(usedDevice(3), {2024, 4, 2, 9, 0, 0})), FilingResult::AlreadyFiled);
+    EXPECT_EQ(answers.notes, std::vector{text(Txt::APreviousComplianceWithSameDataHas) + '|' +
+                                         text(Txt::DataWillNotBeSaved)});
+    EXPECT_EQ(document.dataFileName(), "P1_202404011405.kv2");
+    EXPECT_EQ(otherFiles(), first);
+
+    // More data in the same minute, and some without a date.
+    ASSERT_EQ(file(readDevice(usedDevice(4))), FilingResult::Filed);
+    EXPECT_EQ(document.dataFileName(), "P1_202404011406.kv2");
+    Clock::set({2024, 4, 1, 14, 5, 0});
+    ASSERT_EQ(file(readDevice(usedDevice(5), CMyOleDateTime::invalid())), FilingResult::Filed);
+    Clock::reset();
+    EXPECT_EQ(document.dataFileName(), "P1_202404011407.kv2");
+    EXPECT_EQ(readWholeFile(root + "/P1_KV/P1_202404011405.kv2"), first.at("P1_KV/P1_202404011405.kv2"));
+
+    CSLDataPatient patient("P1", root);
+    ASSERT_EQ(patient.Load(), 0);
+    EXPECT_EQ(patient.downloads().size(), 3U);
+}
+
+TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
+{
+    using enum FilingResult;
+    const QString registry = root + "/puidlist.kv0", kv1 = root + "/P2_KV/P2.kv1",
+                  kv3 = root + "/P2_KV/P2.kv3";
+    const auto nothing = [] {};
+    const struct {
+        std::function<void()> damage;
+        rlim_t largestFile;
+        FilingQuestions::Answer choice;
+        FilingResult result;
+        Txt message;
+        QString path;
+    } cases[] = {
+        {nothing, 20'000, toP2, Failed, Txt::AccessToFileIsDenied, root + "/P2_KV/P2_202404011405.kv2"},
+        {nothing, 0, toNewPatient, Failed, Txt::AccessToFileIsDenied,
+         root + "/PAT00000001_KV/PAT00000001.kv1"},
+        {[&] { makeFile(kv1, "damaged"); }, RLIM_INFINITY, toP2, Failed, Txt::UnableToOpenFile, kv1},
+        {[&] { QFile::remove(kv3) && QDir().mkdir(kv3); }, RLIM_INFINITY, toP2, Filed,
+         Txt::AccessToFileIsDenied, kv3},
+        {[&] { QFile::setPermissions(registry, QFile::ReadOwner); }, RLIM_INFINITY, toP2, Filed,
+         Txt::AccessToFileIsDenied, registry},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(&test - cases);
+        startAgain();
+        test.damage();
+        document.LoadPatient("P1");
+        document.SetDataFileName("before.kv2");
+        answers.choices = {test.choice};
+        answers.identifiers = {"(as proposed)"};
+        const auto before = otherFiles();
+        const auto download = readDevice(usedDevice(30));
+        {
+            const FullDisk disk(test.largestFile);
+            EXPECT_EQ(file(download), test.result);
+        }
+        EXPECT_EQ(notifier->messages(), std::vector{formatText(test.message, test.path)});
+        EXPECT_EQ(holderOf("SIM0000123"), "P1");
+        EXPECT_EQ(deviceOf("P1"), test.path == registry ? "" : "SIM0000123") << "never two holders";
+        EXPECT_EQ(dataFiles().size(), test.result == Filed ? 1 : 0);
+        auto after = otherFiles();
+        std::erase_if(after, [](const auto &file) { return file.first.endsWith(".kv2"); });
+        EXPECT_EQ(after, before);
+    }
+}
+
+TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
+{
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    const QString archive = home.file("tmp/SIM0000123");
+    const QString kept = formatText(Txt::CardFilesKept, archive);
+    MemoryCard content{usedDevice(30)};
+    content.addRecording({2024, 3, 5, 22, 30, 0});
+    const auto read = [&](CardReading reading) {
+        const QString dump = content.write(home.file("card"));
+        auto data = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+        EXPECT_TRUE(card.LoadRamFile(dump) && card.LoadData(*data, {}) && data->SortSessionFromDLD() > 0 &&
+                    card.ArchiveFiles({}, reading));
+        return data;
+    };
+    const QString recording = root + "/P1_KV/P1_SDCard Data/SIM0000123/240305/223000.FLW";
+    answers.acceptsHolder = true;
+
+    EXPECT_EQ(file(read(CardReading::ComplianceOnly)), FilingResult::Filed);
+    EXPECT_FALSE(QFile::exists(recording));
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+
+    // A full disk: the recordings may have moved, the card and its archive stay.
+    {
+        const auto download = read(CardReading::ComplianceAndCurves);
+        const FullDisk disk(20'000);
+        EXPECT_EQ(file(download), FilingResult::Failed);
+    }
+    ASSERT_EQ(notifier->messages().size(), 1U);
+    EXPECT_TRUE(notifier->messages().front().endsWith('\n' + kept));
+    EXPECT_TRUE(QFile::exists(archive + "/MEMORY.RAM"));
+
+    // Now with the curves that the first reading left out.
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    EXPECT_TRUE(QFile::exists(recording));
+    const auto stored = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+    ASSERT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
+    EXPECT_TRUE(stored->HasOxyData() && stored->GetOxyIndex()->HasData());
+    EXPECT_TRUE(card.EraseSourceFiles());
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::AlreadyFiled);
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+
+    // The same sessions with one recording more: no data file lists that one yet.
+    content.addRecording({2024, 3, 6, 22, 30, 0});
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    EXPECT_EQ(dataFiles().size(), 3);
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::AlreadyFiled);
+    EXPECT_EQ(document.dataFileName(), dataFiles().last().section('/', 1));
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+
+    // One recording cannot be filed: the other data are.
+    startAgain();
+    answers.acceptsHolder = true;
+    makeFile(root + "/P1_KV/P1_SDCard Data", "a file where the folder belongs");
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::FiledInPart);
+    EXPECT_EQ(dataFiles().size(), 1);
+    ASSERT_GT(notifier->errors().size(), 1U);
+    EXPECT_EQ(notifier->errors().back().GetMsg(), kept);
+    EXPECT_FALSE(card.EraseSourceFiles());
+    EXPECT_TRUE(QFile::exists(archive + "/240305/223000.FLW"));
+    card.LoadRamFile({});
+}
