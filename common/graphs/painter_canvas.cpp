@@ -14,6 +14,8 @@
 namespace
 {
 
+constexpr std::size_t longCurve = 16; // points
+
 QColor color(const CColor &value)
 {
     return QColor(value.rgb());
@@ -129,7 +131,19 @@ void PainterCanvas::polyline(const std::vector<QPointF> &points)
                          shares(i, &QPointF::y) ? whole.y() : exact.y()) +
                      QPointF(m_ink.penOffset, m_ink.penOffset);
     }
-    m_painter.drawPolyline(moved);
+    const QPen pen = m_painter.pen();
+    const bool twoPixelsWide = m_ratio > 1 && std::lround(pen.widthF() * m_ratio) == 2;
+    if (!twoPixelsWide || pen.style() != Qt::SolidLine || points.size() < longCurve) {
+        m_painter.drawPolyline(moved);
+        return;
+    }
+    // A fine screen: two hairlines side by side take a twentieth of the time of the outline of one wider
+    // line.
+    const QPointF aside(0.5 / m_ratio, 0.5 / m_ratio);
+    m_painter.setPen(QPen(pen.color(), 0));
+    m_painter.drawPolyline(moved.translated(-aside));
+    m_painter.drawPolyline(moved.translated(aside));
+    m_painter.setPen(pen);
 }
 
 void PainterCanvas::envelope(std::span<const EnvelopeColumn> columns, double width)

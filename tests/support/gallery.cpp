@@ -33,13 +33,13 @@ const QStringList &samples()
 std::vector<Page> pages()
 {
     return joined({controlPages(), listPages(), settingsForms(), maintenancePages(), graphPages(),
-                   chartPages(), nightPages()});
+                   waveformPages(), chartPages(), nightPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined(
-        {messageBoxes(), commonDialogs(), settingsDialogs(), maintenanceDialogs(), deviceDialogs()});
+    return joined({messageBoxes(), commonDialogs(), waveformDialogs(), settingsDialogs(),
+                   maintenanceDialogs(), deviceDialogs()});
 }
 
 } // namespace gallery

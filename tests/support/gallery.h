@@ -37,6 +37,8 @@ std::vector<Page> controlPages();
 std::vector<Page> listPages();
 std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
+std::vector<Page> waveformPages();
+std::vector<Box> waveformDialogs();
 std::vector<Page> chartPages();
 std::vector<Page> settingsForms();
 std::vector<Box> messageBoxes();
