@@ -2,7 +2,7 @@
 #include "app/shell/box_notifier.h"
 #include "app/shell/main_window.h"
 #include "common/controls/look.h"
-#include "plugin/device/device_dialogs.h"
+#include "plugin/settings/card_dialogs.h"
 
 int main(int argc, char **argv)
 {

@@ -19,8 +19,7 @@ NumberField *ValuesPage::addNumber(const QString &name, const Value &value, Boun
         return (onlyWhile && !onlyWhile->isChecked()) || checkRange(*field, bounds.lowest, bounds.highest);
     });
     m_stores.push_back([field, value] {
-        if (!field->text().isEmpty()) // possible while it is not checked
-            value.store(field->value());
+        value.store(field->text().isEmpty() ? value.initial : field->value()); // empty only when not checked
     });
     return field;
 }

@@ -53,8 +53,8 @@ protected:
     {
         control->setChecked(value.initial != 0);
         m_stores.push_back([control, value] {
-            if (control->isChecked() != (value.initial != 0))
-                value.store(control->isChecked());
+            const bool isAsBefore = control->isChecked() == (value.initial != 0);
+            value.store(isAsBefore ? value.initial : qint64{control->isChecked()});
         });
     }
 

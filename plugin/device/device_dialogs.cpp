@@ -20,9 +20,3 @@ void DeviceDialogs::install(std::unique_ptr<DeviceDialogs> dialogs)
 {
     installed() = std::move(dialogs);
 }
-
-void installDeviceHooks()
-{
-    // No dialog exists yet: every question is cancelled.
-    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
-}

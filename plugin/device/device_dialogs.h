@@ -36,6 +36,3 @@ public:
     static DeviceDialogs &current();
     static void install(std::unique_ptr<DeviceDialogs> dialogs);
 };
-
-/// Called by the application at its start: memory cards exist before any view of a device.
-void installDeviceHooks();

@@ -6,7 +6,7 @@
 #include "common/controls/look.h"
 #include "common/foundation/profile_file.h"
 #include "gearbase/data/device_data.h"
-#include "plugin/device/device_dialogs.h"
+#include "plugin/settings/card_dialogs.h"
 
 #include <QAbstractButton>
 #include <QDirIterator>

@@ -94,7 +94,9 @@ TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
     CSetComplianceValuesPSh opened(given, {});
     visitPages(opened);
     EXPECT_EQ(control<QLineEdit>(opened, "desaturation").text(), "1234");
+    click(opened, "excludeRamp");
     EXPECT_EQ(refusalOf(opened), "[1 ... 99]");
+    click(opened, "excludeRamp"); // taken back after its page has passed
     click(opened, "desaturationOn");
     EXPECT_EQ(refusalOf(opened), "");
     given.SetOxyAnalyzeParameters(

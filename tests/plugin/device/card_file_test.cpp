@@ -63,7 +63,7 @@ protected:
     }
     ~CardFile() override
     {
-        installDeviceHooks();
+        DeviceDialogs::install(std::make_unique<DeviceDialogs>());
         RecordingNotifier::restore();
     }
 
