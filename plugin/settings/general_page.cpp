@@ -14,7 +14,8 @@ CKestoDLGGeneral::CKestoDLGGeneral(SettingsEdit &edit, QWidget *parent) : CKesto
     column->setSpacing(look::gap);
     column->addWidget(unit());
     column->addWidget(brightness());
-    column->addWidget(patientLock(), 1);
+    column->addWidget(patientLock());
+    column->addStretch();
 }
 
 QWidget *CKestoDLGGeneral::unit()

@@ -142,6 +142,7 @@ private:
     bool programs(Group group) const { return !isForCard() || isTicked(group); }
     void requireOwn(Value) const;
 
+    void takeTicks(std::uint16_t mask);
     void move(Value, int target);
     void settle(Value);
     void settleBelow(Value, Value ceiling);
