@@ -32,13 +32,13 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), settingsForms(), maintenancePages(), graphPages(),
-                   waveformPages(), chartPages(), nightPages()});
+    return joined({controlPages(), listPages(), printingPages(), settingsForms(), maintenancePages(),
+                   graphPages(), waveformPages(), chartPages(), nightPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), waveformDialogs(), settingsDialogs(),
+    return joined({messageBoxes(), commonDialogs(), printingDialogs(), waveformDialogs(), settingsDialogs(),
                    maintenanceDialogs(), deviceDialogs()});
 }
 

@@ -34,6 +34,7 @@ std::vector<Box> boxes();
 // The parts of these lists, each in a file of its own. A new page or dialog is a function and a row there.
 std::vector<Page> nightPages();
 std::vector<Page> controlPages();
+std::vector<Page> printingPages();
 std::vector<Page> listPages();
 std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
@@ -42,6 +43,7 @@ std::vector<Box> waveformDialogs();
 std::vector<Page> chartPages();
 std::vector<Page> settingsForms();
 std::vector<Box> messageBoxes();
+std::vector<Box> printingDialogs();
 std::vector<Box> commonDialogs();
 std::vector<Box> settingsDialogs();
 std::vector<Box> maintenanceDialogs();
