@@ -39,7 +39,7 @@ void drawNumbers(WaveSurface &surface, const CWaveFormChannel &channel, const CD
         // Beside its line, as far as the row allows.
         const double top =
             std::min(std::max(scale.y(value) - height / 2, plot.top - 1), plot.bottom + 1 - height);
-        if (top + height > free + height / 4 || top < plot.top - 1)
+        if (top + height > free + 0.3 * height || top < plot.top - 1)
             continue;
         surface.text(channel.legendText(value), {left, top, left, top + height}, font);
         free = top;

@@ -317,7 +317,7 @@ void CZoomedBarTitledWaveForm::memoriseView()
     const int stepMs = m_Graph.times().runs(shown.first, shown.end).front().stepMs;
     m_memorised.push_back({m_Graph.GetMilliSecTimeAt(shown.first),
                            CMyOleDateTimeSpan::fromSeconds((shown.count() - 1.0) * stepMs / 1000),
-                           shown.count()});
+                           shown.first, shown.count()});
     emit viewMemorised();
 }
 
@@ -347,14 +347,17 @@ void CZoomedBarTitledWaveForm::bringDays(const Days &days)
 bool CZoomedBarTitledWaveForm::display(const MemorisedView &view)
 {
     bringDays(view.days);
-    const int start = m_Graph.GetPosInDtArray(view.start);
+    // After a clock was set back a time occurs twice: its former place comes first.
+    const bool inPlace =
+        view.firstSample < GetTotalValueCount() && m_Graph.GetMilliSecTimeAt(view.firstSample) == view.start;
+    const int start = inPlace ? view.firstSample : m_Graph.GetPosInDtArray(view.start);
     if (start < 0 || GetTotalValueCount() == 0)
         return false;
-    if (const int id = m_timeScales->findData(view.scale); id >= 0) {
+    if (const int id = m_timeScales->findData(view.sampleCount); id >= 0) {
         const QSignalBlocker following(m_timeScales);
         m_timeScales->setCurrentIndex(id);
     }
-    showWindow({GetTotalValueCount(), start, view.scale, start + view.scale / 2});
+    showWindow({GetTotalValueCount(), start, view.sampleCount, start + view.sampleCount / 2});
     return true;
 }
 

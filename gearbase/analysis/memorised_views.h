@@ -11,8 +11,8 @@ class QWidget;
 struct MemorisedView {
     CMilliSecDateTime start;
     CMyOleDateTimeSpan duration;
-    /// Of waveforms: the number of samples shown, and the days that were selected.
-    int scale = 0;
+    /// Of waveforms: which samples were shown, and the days that were selected.
+    int firstSample = 0, sampleCount = 0;
     std::vector<CMyOleDateTime> days = {};
 };
 

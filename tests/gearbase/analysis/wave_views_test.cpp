@@ -251,6 +251,21 @@ TEST_F(MemorisedWaveViews, AreDeletedAndDisplayedFromTheirList)
     EXPECT_TRUE(larger.memorisedViews().empty());
 }
 
+TEST_F(WaveViews, AMemorisedViewIsFoundAgainWhenItsTimeOccursTwice)
+{
+    WaveTimes times;
+    times.append(CMyOleDateTime(2024, 10, 27, 2, 0, 0), 60000, 60);
+    times.append(CMyOleDateTime(2024, 10, 27, 2, 0, 0), 60000, 60);
+    larger.FillData(times, {});
+    larger.SetPageSize(16);
+    larger.centreOn(90);
+    larger.memoriseView();
+    larger.centreOn(0);
+    pressInNextBox("ok");
+    larger.openMemorisedViews();
+    EXPECT_EQ(state(), (State{82, 16, 90}));
+}
+
 TEST_F(MemorisedWaveViews, ArePrintedAPageEachAndTheViewIsAsBeforeAlsoAfterAnError)
 {
     const State before = state();
