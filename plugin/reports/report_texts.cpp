@@ -18,10 +18,15 @@ QString orNoValue(const QString &written)
 
 } // namespace
 
+quint16 interfaceLanguage()
+{
+    return static_cast<quint16>(appProfile().number("UI", "Lang"));
+}
+
 bool isJapaneseInterface()
 {
-    constexpr int japanese = 1041;
-    return appProfile().number("UI", "Lang") == japanese;
+    constexpr quint16 japanese = 1041;
+    return interfaceLanguage() == japanese;
 }
 
 int wholeMinutes(const CMyOleDateTimeSpan &span)

@@ -26,6 +26,8 @@ struct Spread {
     Figure percentile{}, mean{}, lowest{}, highest{};
 };
 
+/// Its number, as the profile has it.
+quint16 interfaceLanguage();
 /// Japanese texts are never bold, and some captions are shorter.
 bool isJapaneseInterface();
 

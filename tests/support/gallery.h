@@ -41,6 +41,7 @@ std::vector<Page> graphPages();
 std::vector<Page> waveformPages();
 std::vector<Box> waveformDialogs();
 std::vector<Page> chartPages();
+std::vector<Page> reportPages();
 std::vector<Page> settingsForms();
 std::vector<Box> messageBoxes();
 std::vector<Box> printingDialogs();

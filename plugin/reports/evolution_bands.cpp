@@ -1,0 +1,98 @@
+#include "plugin/reports/evolution_bands.h"
+
+#include "common/graphs/profile_graph.h"
+#include "gearbase/analysis/report_page.h"
+#include "plugin/reports/night_values.h"
+#include "plugin/reports/period_analysis.h"
+#include "plugin/reports/report_styles.h"
+
+#include <functional>
+
+namespace
+{
+
+const CColor paleLevel(140, 165, 230), paleLeak(233, 150, 203);
+
+struct Series {
+    QString legend;
+    CURVE_CHART chart;
+    CColor color;
+    std::function<Figure(const NightValues &)> value;
+};
+
+struct BandContent {
+    QString caption;
+    std::vector<Series> series;
+};
+
+std::array<BandContent, std::tuple_size_v<EvolutionBands>> describeBands(const PeriodAnalysis &analysis)
+{
+    using enum CURVE_CHART;
+    const QString leakPercentile = formatText(Txt::LeakPercent, analysis.parameters().getPercentOfTimeAtLk());
+    return {BandContent{text(Txt::UsageDurationHD),
+                        {{text(Txt::UsageTime), Histogram, reportStyle::accent, &NightValues::hoursOfUse}}},
+            BandContent{
+                text(analysis.isBilevel() ? Txt::RespiratoryRateBpm : Txt::PressureCmH2O),
+                {{text(Txt::Max), MarksAndLine, paleLevel, [](auto &night) { return night.level.highest; }},
+                 {text(Txt::Aver), MarksAndLine, reportStyle::pressure,
+                  [](auto &night) { return night.level.mean; }},
+                 {text(Txt::Min_2509), MarksAndLine, BASIC_COLOR::Grey,
+                  [](auto &night) { return night.level.lowest; }}}},
+            BandContent{
+                text(Txt::UnintentionalLeaks) + " (" + text(Txt::LMin) + ')',
+                {{leakPercentile, MarksAndLine, paleLeak, [](auto &night) { return night.leak.percentile; }},
+                 {text(Txt::Aver), MarksAndLine, reportStyle::leak,
+                  [](auto &night) { return night.leak.mean; }}}},
+            BandContent{text(Txt::IndexEvtsH),
+                        {{analysis.GetIAHTypeString(), Histogram, reportStyle::obstructiveApnoeas,
+                          &NightValues::index}}}};
+}
+
+void fill(CProfileGraph &graph, const BandContent &band, const std::vector<NightValues> &nights)
+{
+    double largest = 0;
+    for (const Series &series : band.series) {
+        CCurve curve;
+        curve.SetChart(series.chart);
+        curve.SetColor(series.color);
+        curve.SetLegend(series.legend);
+        curve.SetHistogramItemsSpace(1);
+        for (const NightValues &night : nights)
+            if (const Figure value = series.value(night)) {
+                curve.AddItem(night.noon, *value);
+                largest = std::max(largest, *value);
+            }
+        graph.AddCurve(std::move(curve));
+    }
+    setValueAxis(graph, band.caption, largest);
+}
+
+} // namespace
+
+void fillEvolutionBands(const EvolutionBands &bands, const PeriodAnalysis &analysis, CMyOleDateTime first,
+                        CMyOleDateTime last)
+{
+    for (CProfileGraph *graph : bands)
+        graph->ResetGraph();
+    if (analysis.nights().empty())
+        return;
+    if (!first.isSet() || !last.isSet()) {
+        first = analysis.allDays().front();
+        last = analysis.allDays().back();
+    }
+    std::vector<NightValues> nights = nightValues(analysis);
+    const DayRange days{dayNumber(first), dayNumber(last)};
+    std::erase_if(nights, [&](const NightValues &night) { return !days.contains(dayNumber(night.noon)); });
+
+    const QString font = CKestoReportChildWnd::GetLanguageFont();
+    for (std::size_t i = 0; const BandContent &band : describeBands(analysis)) {
+        CProfileGraph &graph = *bands[i++];
+        graph.SetXAxisFont(font);
+        graph.SetYAxisFont(font);
+        graph.SetCurvesLegendsFont(font, 8, TXT_FONT_STYLE::Normal);
+        graph.SetCaptionStyle(CKestoReportChildWnd::emphasis());
+        graph.SetLanguage(interfaceLanguage());
+        graph.SetXAxisRange({}, first, last);
+        fill(graph, band, nights);
+    }
+}
