@@ -2,6 +2,7 @@
 
 #include "app/patients/app_shell.h"
 #include "app/patients/patient_manager.h"
+#include "app/patients/template_exchange.h"
 #include "common/controls/labels.h"
 #include "common/controls/look.h"
 #include "common/controls/picture_buttons.h"
@@ -79,7 +80,8 @@ ConfigurationPage::ConfigurationPage(AppShell &shell, PatientMgrView &manager, Q
     addButton(column, "general", text(Txt::General), "general-options",
               &ConfigurationPage::editGeneralValues);
     addButton(column, "provider", text(Txt::ProviderLogo), "provider-logo", &ConfigurationPage::editProvider);
-    addButton(column, "reportTemplates", text(Txt::ImportExportReportTemplates), "report-templates");
+    addButton(column, "reportTemplates", text(Txt::ImportExportReportTemplates), "report-templates",
+              &ConfigurationPage::exchangeTemplates);
     column.addStretch(1);
 }
 
@@ -88,9 +90,7 @@ void ConfigurationPage::addButton(QVBoxLayout &column, const char *name, const Q
 {
     auto *button = new MyButton(BUTTON_WIDTH::W348, caption, picture);
     button->setObjectName(name);
-    button->setEnabled(command);
-    if (command)
-        connect(button, &QAbstractButton::clicked, this, command);
+    connect(button, &QAbstractButton::clicked, this, command);
     column.addWidget(button, 0, Qt::AlignHCenter);
 }
 
@@ -146,6 +146,11 @@ void ConfigurationPage::editProvider()
     CSetProviderDataDlg dialog(CIniMgr::getProviderData(), AppFolders::home(), window());
     if (dialog.exec() == QDialog::Accepted)
         tellUnless(CIniMgr::saveProviderData(dialog.provider()));
+}
+
+void ConfigurationPage::exchangeTemplates()
+{
+    exchangeReportTemplates(window());
 }
 
 LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *parent) : PatientPage(parent)

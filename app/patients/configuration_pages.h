@@ -15,9 +15,8 @@ public:
     QString title() const override { return {}; }
 
 private:
-    /// Without a command the button is disabled.
     void addButton(QVBoxLayout &column, const char *name, const QString &caption, const QString &picture,
-                   void (ConfigurationPage::*command)() = nullptr);
+                   void (ConfigurationPage::*command)());
 
     void chooseLanguage();
     void editConnection();
@@ -25,6 +24,7 @@ private:
     void editAnalysisParameters();
     void editGeneralValues();
     void editProvider();
+    void exchangeTemplates();
 
     AppShell &m_shell;
     PatientMgrView &m_manager;

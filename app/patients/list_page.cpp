@@ -2,6 +2,7 @@
 
 #include "app/patients/app_shell.h"
 #include "app/patients/filing/patient_document.h"
+#include "app/patients/patient_list_pdf.h"
 #include "app/patients/patient_manager.h"
 #include "app/patients/progress_box.h"
 #include "app/patients/search_panel.h"
@@ -11,6 +12,7 @@
 #include "common/controls/page_links.h"
 #include "common/controls/paged_list.h"
 #include "common/controls/picture_buttons.h"
+#include "common/controls/wait_cursor.h"
 #include "common/foundation/app_folders.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/physician.h"
@@ -92,7 +94,6 @@ QWidget *ListPage::buildList()
     m_list->setObjectName("patients");
     m_list->AddExtraIcon("new-patient", false, Txt::NewPatient);
     m_list->AddExtraIcon("print-list", false, Txt::Printing);
-    m_list->findChild<QWidget *>("print-list")->setEnabled(false);
     return m_list;
 }
 
@@ -141,6 +142,8 @@ void ListPage::connectList()
     connect(m_list, &CSmartList2Ctrl::iconClicked, this, [this](const QString &picture) {
         if (picture == "new-patient")
             startNewPatient();
+        else if (picture == "print-list")
+            printList();
     });
 }
 
@@ -250,6 +253,16 @@ void ListPage::searchPractitioner(const CSLDataPhysician &practitioner)
     m_search->clear();
     show(*found);
     setListTitle(searchTitle(practitioner.GetPhysicianTitleAndNameStr()));
+}
+
+void ListPage::printList()
+{
+    // A registry of its own: the lines on the screen stand for positions in the page's.
+    CPUIDFinder registry(m_registry.patientRoot());
+    if (ProgressBox box(&m_manager); registry.Load(box.progress()) != 0)
+        return;
+    const WaitCursor waiting;
+    showPrintedPatientList(registry, m_shell.language());
 }
 
 // Ways to other pages

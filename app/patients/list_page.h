@@ -45,6 +45,7 @@ private:
     void search(const QString &typed);
     void completeSearch(const QString &typed);
     void searchPractitioner(const CSLDataPhysician &practitioner);
+    void printList();
     void startNewPatient();
     void chooseRoot();
 

@@ -7,6 +7,7 @@
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
+#include "common/pdf_report/pdf_options_dialog.h"
 #include "gearbase/dialogs/preference_dialogs.h"
 
 #include <QDir>
@@ -70,6 +71,7 @@ bool GuardedApplication::notify(QObject *receiver, QEvent *event)
 
 std::optional<int> CKVOMainApp::start(const QStringList &arguments)
 {
+    QCoreApplication::setApplicationVersion(version());
     InitDirectories();
     const qsizetype count = arguments.size() - 1;
     if (count == 2 && arguments[1].compare("INIT_DIR_PAT", Qt::CaseInsensitive) == 0) {
@@ -88,6 +90,8 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
         appProfile().setNumber("UI", "Lang", language);
         if (count == 2 && arguments[2] == "UNITS")
             editUnits();
+        if (count == 2 && arguments[2] == "PDF")
+            CDlgPDFOptions().exec();
         if (count == 2 && arguments[2] == "COMPVALUES")
             EditComplianceValues();
         return 0;

@@ -24,6 +24,7 @@ public:
     ///   INIT_DIR_PAT <folder>   patients of another folder, this time only
     ///   <language>              sets the language of the user interface
     ///   <language> UNITS        and asks for the units of height and weight
+    ///   <language> PDF          and asks for the options of printed documents
     ///   <language> COMPVALUES   and asks for the thresholds of the analysis
     std::optional<int> start(const QStringList &arguments);
 

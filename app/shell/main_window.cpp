@@ -11,6 +11,7 @@
 #include "app/shell/task_bar.h"
 #include "common/controls/icons.h"
 #include "common/controls/message_boxes.h"
+#include "common/controls/wait_cursor.h"
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/patient_record.h"
@@ -39,15 +40,6 @@ enum ShowCommand { Maximized = 3, Normal = 5, Minimized = 6 };
 constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
 constexpr int titleBar = 40; // pixels, at most
 const QString placement = QStringLiteral("Display");
-
-class WaitCursor
-{
-public:
-    WaitCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
-    ~WaitCursor() { QApplication::restoreOverrideCursor(); }
-    WaitCursor(const WaitCursor &) = delete;
-    WaitCursor &operator=(const WaitCursor &) = delete;
-};
 
 MainPaneView *makePatientManager(AppShell &shell, QWidget *parent)
 {

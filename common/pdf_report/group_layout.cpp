@@ -17,6 +17,8 @@ constexpr double groupGap = 10.5, graphGap = 9, columnGap = 12, rowGap = 3;
 constexpr double inset = titleBoxInset, frameInset = 7.5;
 /// A graph gives up this much of its width to stand beside the rows or another graph.
 constexpr double narrowestGraph = 0.85;
+/// Graphs below the rows grow up to this to end where the lines do.
+constexpr double widestGraph = 1.6;
 
 /// The value in its columns; none when it is blank.
 QStringList valuesOf(const CReportWndItem &item, int columns)
@@ -208,7 +210,8 @@ private:
             while (count < graphs.size() &&
                    (wanted + graphs[count].size.width()) * narrowestGraph + count * graphGap <= m_room)
                 wanted += graphs[count++].size.width();
-            const double scale = std::min(1.0, (m_room - (count - 1) * graphGap) / wanted);
+            const double filling = (m_room - (count - 1) * graphGap) / wanted;
+            const double scale = filling <= widestGraph ? filling : 1;
             ReportStrip &strip = m_strips.emplace_back();
             strip.spaceAbove = 2 * rowGap;
             double x = m_left;
@@ -233,9 +236,9 @@ private:
 ReportStrip titleStrip(const ReportData &report, const ReportTexts &texts, double width)
 {
     CTextBox box = texts.style({});
-    box.SetFontSize(11);
+    box.SetFontSize(texts.medium() == Medium::Paper ? 9 : 12); // on paper like the patient sheet above it
     box.SetFontStyle(report.titleStyle);
-    box.SetFontColor(reportColor(look::bandText));
+    box.SetFontColor(reportAccent());
     const QStringList lines = texts.lines(report.title.trimmed(), box, width - 2 * inset);
     ReportStrip strip;
     strip.tie = Tie::Always;

@@ -172,7 +172,8 @@ public:
         m_line = canvas.textSize(" ", m_label).height();
         for (const Row &row : m_rows)
             m_valueX = std::max(m_valueX, m_block.left() + canvas.textSize(row.label, m_label).width() + 50);
-        m_photo.LoadPictureFile(patient.GetPatientPhotoFileName());
+        if (const QString file = patient.GetPatientPhotoFileName(); !file.isEmpty())
+            m_photo.LoadPictureFile(file);
 
         const QString identifier = formatText("%s : %s", text(Txt::PatientID), patient.GetPUID());
         m_identifier = linesOf(canvas, identifier, m_label, (m_block.right() - m_valueX) / 2);

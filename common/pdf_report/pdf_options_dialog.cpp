@@ -39,6 +39,7 @@ CDlgPDFOptions::CDlgPDFOptions(QWidget *parent) : CQDVDialog(parent)
     setWindowTitle(text(Txt::PdfOptions));
     auto *form = new QFormLayout;
     form->setHorizontalSpacing(look::margin);
+    form->setVerticalSpacing(look::gap);
     m_fillsPages = addSwitch(*form, "pageBreak", Txt::PdfNoOwnPageBreaks, m_options.PageBreak);
     m_landscape = addSwitch(*form, "landscape", Txt::PdfWaveformsInLandscape, m_options.WF_ORIENT);
     m_onlyWaveforms = addSwitch(*form, "onlyWaveforms", Txt::PdfOnlyWaveforms, m_options.ONLY_WF);

@@ -48,8 +48,11 @@ DlgEditionReport::DlgEditionReport(const QString &family, const CMyOleDateTime &
 {
     setWindowTitle(text(Txt::PrintReport));
     QVBoxLayout *column = columnWithMargins(this);
-    column->addLayout(buildModelRow());
-    column->addLayout(buildItems(), 1);
+    auto *grid = new QGridLayout;
+    grid->setSpacing(look::gap);
+    addModelRow(*grid);
+    addItemList(*grid);
+    column->addLayout(grid, 1);
     column->addWidget(addButtons(Txt::Print));
 
     showModel(m_manager.currentModel(m_family));
@@ -58,7 +61,7 @@ DlgEditionReport::DlgEditionReport(const QString &family, const CMyOleDateTime &
     m_items->setFocus();
 }
 
-QLayout *DlgEditionReport::buildModelRow()
+void DlgEditionReport::addModelRow(QGridLayout &grid)
 {
     m_models = new QComboBox;
     m_models->setObjectName("model");
@@ -74,11 +77,11 @@ QLayout *DlgEditionReport::buildModelRow()
     auto *row = new QHBoxLayout;
     row->addWidget(new QLabel(text(Txt::ReportModel)));
     row->addWidget(m_models, 1);
-    row->addWidget(save);
-    return row;
+    grid.addLayout(row, 0, 0);
+    grid.addWidget(save, 0, 1);
 }
 
-QLayout *DlgEditionReport::buildItems()
+void DlgEditionReport::addItemList(QGridLayout &grid)
 {
     m_items = new QTreeWidget;
     m_items->setObjectName("items");
@@ -109,14 +112,12 @@ QLayout *DlgEditionReport::buildItems()
     period->addWidget(new QLabel(text(Txt::Period)));
     period->addWidget(m_period, 1);
 
-    auto *grid = new QGridLayout;
-    grid->addWidget(m_items, 0, 0, 3, 1);
-    grid->addWidget(m_up, 0, 1);
-    grid->addWidget(m_down, 1, 1);
-    grid->addWidget(m_periodPanel, 3, 0);
-    grid->setRowStretch(2, 1);
-    grid->setColumnStretch(0, 1);
-    return grid;
+    grid.addWidget(m_items, 1, 0, 3, 1);
+    grid.addWidget(m_up, 1, 1);
+    grid.addWidget(m_down, 2, 1);
+    grid.addWidget(m_periodPanel, 4, 0);
+    grid.setRowStretch(3, 1);
+    grid.setColumnStretch(0, 1);
 }
 
 void DlgEditionReport::showModel(const ReportModel &model)

@@ -5,6 +5,7 @@
 
 class CComboPeriod;
 class QComboBox;
+class QGridLayout;
 class QTreeWidget;
 class QTreeWidgetItem;
 
@@ -22,8 +23,8 @@ public:
     std::vector<PrintItem> GetItemToPrint() const;
 
 private:
-    QLayout *buildModelRow();
-    QLayout *buildItems();
+    void addModelRow(QGridLayout &grid);
+    void addItemList(QGridLayout &grid);
     void showModel(const ReportModel &model);
     void chooseModel(const QString &name);
     void saveModel();

@@ -35,12 +35,11 @@ CReportWnd::CReportWnd(QWidget *parent) : QScrollArea(parent), m_withdrawButton(
 {
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    QPalette colors = palette();
-    colors.setColor(QPalette::Window, look::panel);
-    setPalette(colors);
+    setBackgroundRole(QPalette::Base);
     setAutoFillBackground(true);
     setWidgetResizable(true);
     setWidget(new Sheet(*this));
+    widget()->setBackgroundRole(QPalette::Base);
 
     m_withdrawButton->setObjectName("withdraw");
     m_withdrawButton->LoadButImage("toggle-report", {look::icon, look::icon});

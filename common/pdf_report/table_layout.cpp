@@ -13,7 +13,7 @@ namespace
 struct Padding {
     double left, right, vertical;
 };
-constexpr Padding inGrid{2.5, 2.5, 2.25}, withoutGrid{0, 9, 1.5};
+constexpr Padding inGrid{2.5, 2.5, 2.25}, withoutGrid{0, 12, 1.5};
 
 Padding paddingOf(const Table &table)
 {
@@ -62,12 +62,22 @@ std::vector<double> columnWidths(const Table &table, const std::vector<const Tab
     const double factor = texts.medium() == Medium::Paper ? table.paperFactor() : 1;
     const double wanted = std::min(table.size().width() * pointsPerPixel * factor, room);
     const double spare = wanted - std::reduce(widths.begin(), widths.end());
-    if (spare > 0 && table.hasBorders())
-        widen(widths, wanted);
+    if (table.hasBorders())
+        widen(widths, spare > 0.1 * wanted ? wanted : room); // a crowded grid takes all the room there is
     else if (spare > 0)
         for (double &width : widths)
             width += spare / table.columnCount();
     return widths;
+}
+
+/// Neighbours of one colour are joined: a reader would show a seam between them.
+void addShade(ReportStrip &strip, const CDoubleRect &area, const CColor &color)
+{
+    ReportStrip::Shade *last = strip.shades.empty() ? nullptr : &strip.shades.back();
+    if (last && last->color == color && last->area.right == area.left)
+        last->area.right = area.right;
+    else
+        strip.shades.push_back({area, color});
 }
 
 void addBorders(ReportStrip &strip, const QRectF &area, int sides)
@@ -102,7 +112,7 @@ ReportStrip layOutRow(const Table &table, int row, const std::vector<double> &wi
         const QRectF area(left, 0, widths[column], strip.height);
         left = area.right();
         if (cell.background)
-            strip.shades.push_back({CDoubleRect(area), *cell.background});
+            addShade(strip, CDoubleRect(area), *cell.background);
         addBorders(strip, area, cell.sides);
         if (cell.text.trimmed().isEmpty())
             continue;

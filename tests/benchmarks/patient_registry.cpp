@@ -1,4 +1,6 @@
+#include "app/patients/patient_list_pdf.h"
 #include "app/patients/registry/list_order.h"
+#include "common/foundation/interface_language.h"
 #include "common/foundation/patient_record.h"
 
 #include <QDir>
@@ -21,6 +23,7 @@ const QString &patientRoot()
             CSLDataPatient patient(QString("PAT%1").arg(i + 1, 8, 10, QChar('0')), folder.path());
             patient.info.lastName = QString("Name%1").arg(i * 7919 % patientCount);
             patient.info.firstName = "Marie";
+            patient.SetCurrentDevice(DeviceType::Auto2700, QString::number(27'000'000 + i * 13), false);
             patient.info.birthDate = CMyOleDateTime(10'000.0 + i);
             patient.Save(false);
             registry.AddIdentity(CPUIDIdentity::of(patient));
@@ -70,6 +73,19 @@ void rebuildFromEveryPatientFile(benchmark::State &state)
     }
 }
 
+void printedList(benchmark::State &state)
+{
+    CPUIDFinder registry(patientRoot());
+    registry.Load();
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("list.pdf");
+    for (auto _ : state)
+        if (!PrintPatientList(registry, path, InterfaceLanguage::English))
+            state.SkipWithError("not printed");
+    state.counters["bytes"] = static_cast<double>(QFile(path).size());
+}
+
+BENCHMARK(printedList)->Unit(benchmark::kMillisecond);
 BENCHMARK(listOfPatientsReady)->Unit(benchmark::kMillisecond);
 BENCHMARK(searchByName)->Unit(benchmark::kMillisecond);
 BENCHMARK(sortByBirthDate)->Unit(benchmark::kMillisecond);

@@ -1,9 +1,12 @@
 #include "common/controls/labels.h"
 #include "common/foundation/profile_file.h"
+#include "common/pdf_report/report_models.h"
 #include "gearbase/data/after_download.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QAbstractButton>
+#include <QFileDialog>
+#include <QLineEdit>
 
 namespace
 {
@@ -93,4 +96,33 @@ TEST_F(ConfigurationPages, StoreTheThresholdsOfTheAnalysisWhenTheyWereChanged)
     edit("analysisParameters", {"excludeRamp", "ok"});
     profile.reload();
     EXPECT_EQ(profile.number("Compliance", "ActionTypeVisuRampe"), 1);
+}
+
+TEST_F(ConfigurationPages, ExportAndImportReportTemplates)
+{
+    // Each answer is the name of a button, or of the file to choose.
+    const std::function<void(QStringList)> answer = [&](QStringList answers) {
+        onNextBox([&, answers](QDialog &box) {
+            if (answers.size() > 1)
+                answer(answers.mid(1));
+            if (auto *chooser = qobject_cast<QFileDialog *>(&box)) {
+                chooser->findChild<QLineEdit *>("fileNameEdit")->setText(home.file(answers[0]));
+                box.accept();
+            } else {
+                box.findChild<QAbstractButton *>(answers[0])->click();
+            }
+        });
+    };
+    answer({"no", "ok"}); // nothing to export
+    click("reportTemplates");
+
+    CReportTemplateManager templates;
+    const ReportModel model = templates.currentModel("Bil_");
+    answer({"no", "ok", "mine", "ok"});
+    click("reportTemplates");
+    appProfile().removeSection("Bil_ListModel");
+    answer({"yes", "mine.dat"});
+    click("reportTemplates");
+    EXPECT_EQ(templates.models("Bil_"), std::vector{model});
+    EXPECT_TRUE(told->messages().empty());
 }

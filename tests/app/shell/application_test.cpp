@@ -4,10 +4,12 @@
 #include "app/shell/device_plugins.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/stored_file.h"
+#include "common/pdf_report/pdf_options.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
+#include <QAbstractButton>
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
@@ -60,6 +62,27 @@ TEST(Application, EditsTheThresholdsAndEndsWhenStartedForThat)
     });
     EXPECT_EQ(CKVOMainApp().start({"KVOMain", "2057", "COMPVALUES"}), 0);
     EXPECT_EQ(appProfile().number("Compliance", "HoursNumber"), 6);
+}
+
+TEST(Application, EditsThePdfOptionsAndEndsWhenStartedForThat)
+{
+    const TestHome home;
+    CPDFOptions before;
+    before.WF_SCALE = 48; // more than the dialog offers
+    before.ONLY_WF = true;
+    ASSERT_TRUE(before.save());
+    onNextBox([](QDialog &box) {
+        box.findChild<QAbstractButton *>("greyCalendar")->click();
+        for (const QChar typed : QString("sésame"))
+            box.findChild<QLineEdit *>("password")->insert(typed);
+        box.accept();
+    });
+    EXPECT_EQ(CKVOMainApp().start({"KVOMain", "2057", "PDF"}), 0);
+    const CPDFOptions after;
+    EXPECT_TRUE(after.NC_BW && after.ONLY_WF && !after.PageBreak && !after.WF_ORIENT);
+    EXPECT_EQ(after.WF_SCALE, 48);
+    EXPECT_EQ(after.password, "ssame");
+    EXPECT_EQ(QCoreApplication::applicationVersion(), CKVOMainApp::version());
 }
 
 TEST(Application, TakesOverAnOldProfile)

@@ -79,7 +79,7 @@ TEST(ReportContent, AGraphStandsBesideTheRowsWhereBothFit)
         const RecordingCanvas canvas = drawn(report, width);
         const CDoubleRect area = canvas.of(Kind::Clip).at(0).area;
         EXPECT_EQ(area.top < placeOf(canvas, "arow1;").top, isBeside);
-        EXPECT_NEAR(area.Width(), 280, 0.01);
+        EXPECT_NEAR(area.Width(), isBeside ? 280 : 292, 0.01);
         EXPECT_GT(placeOf(canvas, "btitle").top, area.bottom);
     }
     EXPECT_THROW(report.AddPageBreak(2), std::invalid_argument);

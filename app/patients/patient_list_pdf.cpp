@@ -1,0 +1,139 @@
+#include "app/patients/patient_list_pdf.h"
+
+#include "app/patients/registry/list_order.h"
+#include "common/foundation/file_tools.h"
+#include "common/foundation/notifier.h"
+#include "common/foundation/texts.h"
+#include "common/pdf_report/pdf_document.h"
+#include "common/pdf_report/temporary_pdf.h"
+
+#include <QDir>
+
+#include <algorithm>
+
+namespace
+{
+
+using Line = std::array<QString, 5>;
+constexpr std::array<double, 5> columnStarts{30, 200, 280, 380, 490};
+constexpr double headerHeight = 15, columnGap = 4;
+
+CTextBox style(const CPDFDocument &document, double size, TXT_FONT_STYLE weight, const CColor &color)
+{
+    constexpr quint16 japanese = 1041;
+    CTextBox box(document.language() == japanese ? "MS Mincho" : "Arial", size, color, HAlign::Left,
+                 VAlign::Top);
+    box.SetFontStyle(weight);
+    return box;
+}
+
+Line lineOf(const CPUIDIdentity &patient)
+{
+    const PatientCells cells = patientCells(patient);
+    const auto cell = [&](PatientColumn column) { return cells[static_cast<std::size_t>(column)]; };
+    return {(patient.lastName + ' ' + patient.firstName).simplified(), cell(PatientColumn::BirthDate),
+            cell(PatientColumn::Device), patient.serialNumber, patient.puid};
+}
+
+CDoubleRect cellArea(const CPDFDocument &document, std::size_t column, double y, double height)
+{
+    const bool isLast = column + 1 == columnStarts.size();
+    return {columnStarts[column], y,
+            isLast ? document.GetPageSize().printable().right : columnStarts[column + 1] - columnGap,
+            y + height};
+}
+
+double heightOf(CPDFDocument &document, const Line &line, const CTextBox &box)
+{
+    double height = 0;
+    for (std::size_t i = 0; i < line.size(); ++i)
+        height = std::max(
+            height, document.canvas().textSize(line[i], box, cellArea(document, i, 0, 0).Width()).height());
+    return height;
+}
+
+void drawLine(CPDFDocument &document, const Line &line, const CTextBox &box, double y, double height)
+{
+    for (std::size_t i = 0; i < line.size(); ++i)
+        document.canvas().text(line[i], cellArea(document, i, y, height), box, Fit::Overflow);
+}
+
+void drawHeader(CPDFDocument &document, double &y)
+{
+    const Line captions{text(Txt::LastName) + ' ' + text(Txt::FirstName), text(Txt::DateOfBirth),
+                        text(Txt::DeviceType), text(Txt::SerialNumber), text(Txt::PatientID)};
+    drawLine(document, captions, style(document, 7, TXT_FONT_STYLE::BoldItalic, BASIC_COLOR::DarkGrey), y, 0);
+    y += headerHeight;
+}
+
+void drawTitle(CPDFDocument &document, double &y)
+{
+    const CDoubleRect page = document.GetPageSize().printable();
+    Canvas &canvas = document.canvas();
+    y += 1.3 * canvas.text(text(Txt::ListOfPatients), {page.left, y, page.right, page.bottom},
+                           style(document, 9, TXT_FONT_STYLE::Bold, BASIC_COLOR::Black));
+    canvas.save();
+    canvas.setNoPen();
+    canvas.setFill(CColor(191, 215, 219));
+    canvas.rectangle({page.left, y, page.right, y + 4});
+    canvas.restore();
+    y += headerHeight;
+}
+
+bool tellFailure(const QString &message)
+{
+    Notifier::current().tell(message);
+    return false;
+}
+
+} // namespace
+
+void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double &y)
+{
+    constexpr double lineGap = 4, leastRoom = 10;
+    y = document.makeRoom(y, 3 * headerHeight);
+    drawTitle(document, y);
+    drawHeader(document, y);
+    const CTextBox box = style(document, 7, TXT_FONT_STYLE::Bold, BASIC_COLOR::DarkBlue);
+    for (const CPUIDIdentity &patient : registry.identities()) {
+        const Line line = lineOf(patient);
+        const double height = heightOf(document, line, box);
+        const int page = document.currentPage();
+        y = document.makeRoom(y, std::max(height, leastRoom));
+        if (document.currentPage() != page)
+            drawHeader(document, y);
+        drawLine(document, line, box, y, height);
+        y += height + lineGap;
+    }
+}
+
+bool PrintPatientList(const CPUIDFinder &registry, const QString &path, quint16 language)
+{
+    CPDFDocument document(language);
+    document.SetBMarginInfos({}, style(document, 8, TXT_FONT_STYLE::Italic, BASIC_COLOR::DarkGrey));
+    try {
+        if (!document.NewDocument(path))
+            return tellFailure(formatText(Txt::AccessToFileIsDenied, path));
+        try {
+            double y = 0;
+            DrawPatientList(registry, document, y);
+        } catch (const CPDFException &error) {
+            Notifier::current().tell(error.GetErrMsg());
+        }
+        document.Close();
+        return true;
+    } catch (const CPDFException &error) {
+        return tellFailure(error.GetErrMsg());
+    }
+}
+
+void showPrintedPatientList(const CPUIDFinder &registry, quint16 language)
+{
+    const QString path = temporaryPdfPath("DSA");
+    if (path.isEmpty())
+        tellFailure(formatText(Txt::AccessToFileIsDenied, QDir::tempPath()));
+    else if (PrintPatientList(registry, path, language))
+        CToolsFiles::Display_PDFFile(path);
+    else
+        QFile::remove(path);
+}

@@ -1,0 +1,63 @@
+#include "app/patients/template_exchange.h"
+
+#include "common/controls/message_boxes.h"
+#include "common/pdf_report/report_models.h"
+
+#include <QFileDialog>
+
+namespace
+{
+
+/// Empty when the user cancels.
+QString chooseFile(QWidget *parent, QFileDialog::AcceptMode mode, const QString &proposal,
+                   const QString &kind)
+{
+    const bool opens = mode == QFileDialog::AcceptOpen;
+    QFileDialog dialog(parent, text(opens ? Txt::Import : Txt::Export), {}, kind + " (*.dat)");
+    dialog.setAcceptMode(mode);
+    dialog.setFileMode(opens ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
+    dialog.setDefaultSuffix("dat");
+    dialog.selectFile(proposal);
+    return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
+
+void importTemplates(QWidget *parent)
+{
+    const QString path = chooseFile(parent, QFileDialog::AcceptOpen, text(Txt::CorvaneRepTemplateDat),
+                                    text(Txt::CorvaneReportTemplate));
+    if (!path.isEmpty())
+        CReportTemplateManager().ImportReportModelfromFile(path);
+}
+
+void exportTemplates(QWidget *parent)
+{
+    const CReportTemplateManager templates;
+    const int count = templates.readLocalReport();
+    const QString counted = formatText("%s : %d", text(Txt::NumberOfReportTemplatesToExport), count);
+    if (count == 0) {
+        MsgDlg(parent).DoModal(Txt::Successful, " ", counted, " ");
+        return;
+    }
+    if (MsgDlg(parent).DoModal(Txt::Confirmation, counted, text(Txt::DoYouWantToContinue), {},
+                               Buttons::OkCancel) != BoxResult::Ok)
+        return;
+    const QString path =
+        chooseFile(parent, QFileDialog::AcceptSave, "KVO_rep_template.dat", text(Txt::KvoDatFiles));
+    if (!path.isEmpty() && templates.ExportReportModelinFile(path))
+        MsgDlg(parent).DoModal(Txt::Successful, Txt::OperationDone);
+}
+
+} // namespace
+
+void exchangeReportTemplates(QWidget *parent)
+{
+    CDlgConfirmation question(parent);
+    question.SetTextID(Txt::ImportExportReportTemplates, Txt{});
+    question.SetBitmapID("report-templates");
+    question.SetButton_YESNO_ID(Txt::Import, Txt::Export);
+    const BoxResult choice = question.DoModal();
+    if (choice == BoxResult::Yes)
+        importTemplates(parent);
+    else if (choice == BoxResult::No)
+        exportTemplates(parent);
+}
