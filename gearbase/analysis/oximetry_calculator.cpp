@@ -3,28 +3,12 @@
 #include "common/foundation/device_values.h"
 #include "common/foundation/shared_names.h"
 #include "common/foundation/texts.h"
+#include "gearbase/analysis/analysed_samples.h"
 #include "gearbase/data/channel_set.h"
 #include "gearbase/data/device_data.h"
 
 #include <algorithm>
 #include <cmath>
-
-namespace
-{
-
-/// Calls `use` with every sample outside the excluded zones.
-template <typename Use>
-void forAnalysedSamples(const CKestoBaseData &data, const ChannelSpec &channel, Use use)
-{
-    const std::vector<std::uint8_t> excluded =
-        data.FillZIBuffer(channel.sampleCount(), channel.rate(), false, false);
-    const ChannelSpec::Samples &samples = channel.GetDataSignal();
-    for (std::size_t i = 0; i < samples.size(); ++i)
-        if (!excluded[i])
-            use(samples[i]);
-}
-
-} // namespace
 
 void CIntStatPres::AddValue(std::int32_t value)
 {
@@ -111,7 +95,7 @@ void CKestoOxyReportSrcCalculator::SaturationAnalysis()
     m_hasSaturation = saturation != nullptr;
     if (!saturation)
         return;
-    forAnalysedSamples(*m_data, *saturation, [&](std::int32_t sample) {
+    forAnalysedSamples(*m_data, *saturation, [&](std::int32_t sample, std::size_t) {
         if (sample < 1 || sample >= std::ssize(m_saturationDistribution))
             return; // the oximeter had no value
         m_saturation.AddValue(sample);
@@ -129,13 +113,13 @@ void CKestoOxyReportSrcCalculator::LeakAnalysis()
 {
     const ChannelSpec *leak = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetLeakCH_Name());
     m_hasLeak = leak != nullptr;
-    if (!leak)
-        return;
     m_leak.Reset();
     m_leakPercentile = 0;
     m_leakHistogram.fill(0);
-    forAnalysedSamples(*m_data, *leak, [&](std::int32_t sample) {
-        if (sample < 0 || sample >= 255)
+    if (!leak)
+        return;
+    forAnalysedSamples(*m_data, *leak, [&](std::int32_t sample, std::size_t) {
+        if (!isMeasured(sample))
             return;
         m_leak.AddValue(static_cast<float>(sample));
         ++m_leakHistogram[static_cast<std::size_t>(sample)];
@@ -154,8 +138,8 @@ void CKestoOxyReportSrcCalculator::EventAnalysisReset()
 void CKestoOxyReportSrcCalculator::EventAnalysis()
 {
     const ChannelSpec *detections = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetDETCh_Name());
-    m_hasEvents = detections != nullptr;
-    if (!detections)
+    m_hasEvents = detections && std::ranges::any_of(detections->GetDataSignal(), isMeasured);
+    if (!m_hasEvents)
         return;
     const std::vector<std::uint8_t> excluded =
         m_data->FillZIBuffer(detections->sampleCount(), detections->rate(), false, GetIgnoreRamp());
@@ -205,9 +189,10 @@ QString CKestoOxyReportSrcCalculator::GetIDOstring() const
 
 QString CKestoOxyReportSrcCalculator::GetDESATIndexString(bool withCount) const
 {
-    if (m_saturation.count == 0)
+    if (!hasDesaturationIndex())
         return g_NoValueText;
-    const QString index = formatText(QStringLiteral("%.01f %s"), m_desaturationIndex, text(Txt::EvtsH));
+    const QString index = formatText(QStringLiteral("%.01f %s"),
+                                     CDM::Round(m_desaturations * m_indexCoefficient, 1), text(Txt::EvtsH));
     return withCount ? index + formatText(QStringLiteral(" (%d) "), m_desaturations) : index;
 }
 

@@ -84,7 +84,13 @@ public:
     float GetAHCntInd() const { return m_centralIndex; }
     /// Turns a count into events per hour.
     double GetIndexCoef() const { return m_indexCoefficient; }
+    /// False without the device's marks or without analysed time: a count of 0 then says nothing.
+    bool hasIndexes() const { return m_hasEvents && m_indexCoefficient > 0; }
 
+    bool hasDesaturationIndex() const
+    {
+        return hasIndexes() && m_saturation.count > 0 && GetAnalyseValDesat() != 0;
+    }
     int GetNbDesat() const { return m_desaturations; }
     float GetDESATndexEvts() const { return m_desaturationIndex; }
     CMyOleDateTimeSpan GetLongestDesat() const { return m_longestDesaturation; }

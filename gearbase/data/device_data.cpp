@@ -54,7 +54,7 @@ CKestoBaseData &CKestoBaseData::operator=(const CKestoBaseData &other)
     m_rawData = other.m_rawData;
     m_origin = other.m_origin;
     m_sourcePath = other.m_sourcePath;
-    m_reportCalculator = other.m_reportCalculator;
+    m_reportCalculator.reset(); // it reads the data set that made it
     m_loaded = other.m_loaded;
     m_modified = other.m_modified;
     m_pageMiddle = other.m_pageMiddle;

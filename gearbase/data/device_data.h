@@ -210,6 +210,9 @@ public:
     static bool GetPeriodsIntersection(const Period &a, const Period &b, Period &out);
     /// Takes the ramps from the sessions in place of those found in the recording.
     void RampDetector();
+    const std::vector<Event> &ramps() const { return m_ramps; }
+    /// Finds the "mask disconnected" periods outside the excluded zones.
+    void ParseIn01();
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.
@@ -237,6 +240,8 @@ public:
     void DeleteAllEvent(const Event &pattern);
     /// Empty without a source path or a recording.
     QString GetManualEventPathFileName() const;
+    /// That file is there, and was not found damaged.
+    bool hasEventsFile() const;
     /// False when the file could not be written; the user has been told.
     bool SaveEvtsToDisk();
     void ReadEvtsFromDisk();
@@ -266,8 +271,6 @@ protected:
     virtual std::unique_ptr<CKestoBaseSession> CreateAndParseSession(int number, const QByteArray &record,
                                                                      int recordWords, std::uint32_t &address,
                                                                      COMPLIANCE_ORIGIN origin) = 0;
-    /// The "mask disconnected" periods.
-    void ParseIn01();
     void FilterEventOverLap();
     void removeEvents(const std::function<bool(const Event &)> &condition);
     void addEvents(std::vector<Event> events);

@@ -206,6 +206,12 @@ QString CKestoBaseData::GetManualEventPathFileName() const
            g_ExtManualEvents;
 }
 
+bool CKestoBaseData::hasEventsFile() const
+{
+    const QString path = GetManualEventPathFileName();
+    return path != m_damagedEventsFile && QFileInfo::exists(path);
+}
+
 bool CKestoBaseData::SaveEvtsToDisk()
 {
     const QString path = GetManualEventPathFileName();

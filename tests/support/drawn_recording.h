@@ -38,7 +38,6 @@ public:
     using CKestoBaseData::addRamp;
     using CKestoBaseData::FilterEventOverLap;
     using CKestoBaseData::m_cycles;
-    using CKestoBaseData::ParseIn01;
 
     void add(const QString &code, int rate, ChannelSpec::Samples samples)
     {
