@@ -31,6 +31,17 @@ bool isRecorded(const ChannelSpec &belt, const Event &event)
     });
 }
 
+/// Without the mask there is no flow, however well the patient breathes.
+bool isWithoutMask(const CKestoBaseData &data, const Event &event)
+{
+    const ChannelSpec *marks = data.GetChannelMgr().GetChannel(ChannelSpec::GetMSKDiscCH_Name());
+    const float middle = event.start + event.duration / 2;
+    return (marks && marks->GetValueAtTime(middle) == CChannelSpecManager::DET_HIGH_LEVEL) ||
+           std::ranges::any_of(data.GetAllEvents(), [&](const Event &other) {
+               return other.eventClass == EventClass::MaskDisconnected && other.IsOver(middle);
+           });
+}
+
 } // namespace
 
 bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
@@ -103,7 +114,8 @@ void CKestoAutoData::addDetected(const EVENT_DATA &found, EventClass eventClass,
     for (std::size_t i = 0; i < found.starts.size(); ++i) {
         event.start = seconds(found.starts[i]);
         event.duration = seconds(found.lengths[i]);
-        events.push_back(event);
+        if (!isWithoutMask(*this, event))
+            events.push_back(event);
     }
     addEvents(std::move(events));
 }

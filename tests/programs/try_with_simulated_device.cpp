@@ -5,7 +5,7 @@
 #include "common/foundation/profile_settings.h"
 #include "common/foundation/stored_file.h"
 #include "tests/support/data_server.h"
-#include "tests/support/memory_card.h"
+#include "tests/support/sample_recordings.h"
 #include "tests/support/sample_therapy.h"
 #include "tests/support/simulated_device.h"
 
@@ -35,7 +35,7 @@ bool offerCard(const DeviceDescription &device)
 {
     const QString folder = AppFolders::inHome("Memory card");
     QDir(folder).removeRecursively();
-    MemoryCard{device}.write(folder);
+    sampleCard(device).write(folder);
     return appProfile().setText("Dovozeraro", "SDSourceDir", folder);
 }
 

@@ -58,9 +58,10 @@ int RecorderCard::sample(const QString &code, double second) const
 QByteArray RecorderCard::block(const QString &code, int number) const
 {
     const ChannelSpec &shape = ChannelSpec::DefaultChannelMap().at(ChannelSpec::GetChanneldefaultProps(code));
+    const Signal signal = source ? source(code) : Signal([&](double second) { return sample(code, second); });
     QByteArray data;
     for (int i = 0; i < shape.rate() * blockSeconds; ++i) {
-        const int value = sample(code, number * blockSeconds + static_cast<double>(i) / shape.rate());
+        const int value = signal(number * blockSeconds + static_cast<double>(i) / shape.rate());
         data += static_cast<char>(value);
         if (shape.bits == 16)
             data += static_cast<char>(value >> 8);

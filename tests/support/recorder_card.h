@@ -4,6 +4,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <set>
 #include <vector>
 
@@ -35,6 +36,10 @@ struct RecorderCard {
     std::vector<RecordedChannel> channels{{"FLW"}, {"PRE"}, {"DET"}, {"SPO"}, {"POS"}};
     std::vector<Stretch> apnoeas{};
     std::vector<Stretch> desaturations{}; ///< down to 85 %
+    /// A channel's sample by the second.
+    using Signal = std::function<int(double)>;
+    /// When set, it gives the signal of each code in place of that short description.
+    std::function<Signal(const QString &)> source{};
 
     QString date() const { return start.Format("%y%m%d"); }
     QString time() const { return start.Format("%H%M%S"); }
