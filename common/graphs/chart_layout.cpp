@@ -36,9 +36,11 @@ std::optional<ValueRange> axisRange(const ChartAxis &axis, const ChartCurves &cu
 
 double widestLegend(const ChartData &data, Medium medium)
 {
+    constexpr double slack = 1.15; // a legend that wraps unforeseen pushes the last one into the caption
     double widest = 0;
     for (const CCurve *curve : data.curves.named())
-        widest = std::max(widest, legendIndent + roughWidth(curve->GetLegend(), data.legends, medium));
+        widest =
+            std::max(widest, legendIndent + slack * roughWidth(curve->GetLegend(), data.legends, medium));
     return widest;
 }
 

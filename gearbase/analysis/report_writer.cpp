@@ -40,13 +40,14 @@ Table &ReportWriter::addTable(int group)
 
 CGraph &ReportWriter::addGraph(int group)
 {
-    constexpr double width = 280, height = 100;
+    // Any higher, and the statistics of an auto-CPAP device need a second sheet for their last two graphs.
+    constexpr double width = 280, height = 90;
     CGraph &graph = *m_graphs.emplace_back(std::make_unique<CGraph>());
     const QString font = CKestoReportChildWnd::GetLanguageFont();
     graph.SetTitleFont(font);
     graph.SetXAxisFont(font);
     graph.SetYAxisFont(font);
-    graph.SetCurvesLegendsFont(font, 8, TXT_FONT_STYLE::Normal);
+    graph.SetCurvesLegendsFont(font, 7, TXT_FONT_STYLE::Normal);
     graph.SetCaptionStyle(CKestoReportChildWnd::emphasis());
     graph.SetCorvaneFrameRectangle();
     m_content.AddGraphToGroup(group, &graph, width, height);

@@ -25,7 +25,7 @@ public:
     /// And its summary line.
     void addRow(int group, const QString &caption, const QString &value, const CTextBox &style);
     Table &addTable(int group);
-    /// 280 x 100 points, in the branded frame.
+    /// 280 x 90 points, in the branded frame.
     CGraph &addGraph(int group);
     void addSummaryLine(const QString &line) { m_summary.push_back(line); }
     /// "caption : value"

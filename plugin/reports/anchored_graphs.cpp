@@ -86,7 +86,7 @@ void UpdateAnchoredIndexGraph(ReportWriter &writer, int group,
     std::vector<CCurve> curves;
     const auto addLine = [&](SESSION_EVT_TYPE type, Txt name, const CColor &color) {
         CCurve &line = curves.emplace_back(curveOf(pressures, events[type], 1 / hours));
-        line.SetColor(color);
+        line.SetChart(CURVE_CHART::Line, color, 1.25);
         line.SetLegend(text(name));
     };
     addLine(ObstructiveApnoeas, Txt::OBSApnoeas, reportStyle::obstructiveApnoeas);

@@ -11,7 +11,7 @@
 namespace
 {
 
-const CColor paleLevel(140, 165, 230), paleLeak(233, 150, 203);
+const CColor highestLevel(125, 155, 230), lowestLevel(140, 150, 160), paleLeak(233, 150, 203);
 
 struct Series {
     QString legend;
@@ -31,13 +31,13 @@ std::array<BandContent, std::tuple_size_v<EvolutionBands>> describeBands(const P
     const QString leakPercentile = formatText(Txt::LeakPercent, analysis.parameters().getPercentOfTimeAtLk());
     return {BandContent{text(Txt::UsageDurationHD),
                         {{text(Txt::UsageTime), Histogram, reportStyle::accent, &NightValues::hoursOfUse}}},
-            BandContent{
-                text(analysis.isBilevel() ? Txt::RespiratoryRateBpm : Txt::PressureCmH2O),
-                {{text(Txt::Max), MarksAndLine, paleLevel, [](auto &night) { return night.level.highest; }},
-                 {text(Txt::Aver), MarksAndLine, reportStyle::pressure,
-                  [](auto &night) { return night.level.mean; }},
-                 {text(Txt::Min_2509), MarksAndLine, BASIC_COLOR::Grey,
-                  [](auto &night) { return night.level.lowest; }}}},
+            BandContent{text(analysis.isBilevel() ? Txt::RespiratoryRateBpm : Txt::PressureCmH2O),
+                        {{text(Txt::Max), MarksAndLine, highestLevel,
+                          [](auto &night) { return night.level.highest; }},
+                         {text(Txt::Aver), MarksAndLine, reportStyle::pressure,
+                          [](auto &night) { return night.level.mean; }},
+                         {text(Txt::Min_2509), MarksAndLine, lowestLevel,
+                          [](auto &night) { return night.level.lowest; }}}},
             BandContent{
                 text(Txt::UnintentionalLeaks) + " (" + text(Txt::LMin) + ')',
                 {{leakPercentile, MarksAndLine, paleLeak, [](auto &night) { return night.leak.percentile; }},
@@ -48,7 +48,8 @@ std::array<BandContent, std::tuple_size_v<EvolutionBands>> describeBands(const P
                           &NightValues::index}}}};
 }
 
-void fill(CProfileGraph &graph, const BandContent &band, const std::vector<NightValues> &nights)
+void fill(CProfileGraph &graph, const BandContent &band, const std::vector<NightValues> &nights,
+          Medium medium)
 {
     double largest = 0;
     for (const Series &series : band.series) {
@@ -64,13 +65,15 @@ void fill(CProfileGraph &graph, const BandContent &band, const std::vector<Night
             }
         graph.AddCurve(std::move(curve));
     }
-    setValueAxis(graph, band.caption, largest);
+    // A printed band labels only every fifth graduation, and draws its own line there.
+    setValueAxis(graph, band.caption, largest, medium == Medium::Paper ? 5 : 1);
+    graph.SetDrawGrids(medium == Medium::Screen, false);
 }
 
 } // namespace
 
 void fillEvolutionBands(const EvolutionBands &bands, const PeriodAnalysis &analysis, CMyOleDateTime first,
-                        CMyOleDateTime last)
+                        CMyOleDateTime last, Medium medium)
 {
     for (CProfileGraph *graph : bands)
         graph->ResetGraph();
@@ -93,6 +96,6 @@ void fillEvolutionBands(const EvolutionBands &bands, const PeriodAnalysis &analy
         graph.SetCaptionStyle(CKestoReportChildWnd::emphasis());
         graph.SetLanguage(interfaceLanguage());
         graph.SetXAxisRange({}, first, last);
-        fill(graph, band, nights);
+        fill(graph, band, nights, medium);
     }
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundation/date_time.h"
+#include "common/graphs/canvas.h"
 
 #include <array>
 
@@ -12,4 +13,4 @@ using EvolutionBands = std::array<CProfileGraph *, 4>;
 
 /// With the nights from the first day to the last; with all days when the first is not set.
 void fillEvolutionBands(const EvolutionBands &bands, const PeriodAnalysis &analysis, CMyOleDateTime first,
-                        CMyOleDateTime last);
+                        CMyOleDateTime last, Medium medium);

@@ -4,6 +4,7 @@
 #include "common/controls/picture_buttons.h"
 #include "common/graphs/profile_graph.h"
 #include "common/pdf_report/pdf_document.h"
+#include "common/pdf_report/title_box.h"
 #include "plugin/reports/report_styles.h"
 
 #include <QPainter>
@@ -42,11 +43,10 @@ CGraphEvolutionTT::CGraphEvolutionTT(const PeriodAnalysis &analysis, QWidget *pa
 
 void CGraphEvolutionTT::UpdateGraphs()
 {
-    const Days &days = m_days.empty() ? m_analysis.allDays() : m_days;
-    if (days.empty())
-        fillEvolutionBands(m_bands, m_analysis, {}, {});
+    if (m_days.empty())
+        fillEvolutionBands(m_bands, m_analysis, {}, {}, Medium::Screen);
     else
-        fillEvolutionBands(m_bands, m_analysis, days.front(), days.back());
+        fillEvolutionBands(m_bands, m_analysis, m_days.front(), m_days.back(), Medium::Screen);
     markSelection();
     m_scrollBar->setValue(m_scrollBar->maximum());
     arrange();
@@ -114,9 +114,9 @@ void CGraphEvolutionTT::scrollBands(int days)
 void CGraphEvolutionTT::ExportPDF(CPDFDocument &document, const CMyOleDateTime &first,
                                   const CMyOleDateTime &last) const
 {
-    constexpr double titleHeight = 24, gap = 6;
+    constexpr double titleHeight = 22, gap = 6;
     std::array<CProfileGraph, bandCount> bands;
-    fillEvolutionBands({&bands[0], &bands[1], &bands[2], &bands[3]}, m_analysis, first, last);
+    fillEvolutionBands({&bands[0], &bands[1], &bands[2], &bands[3]}, m_analysis, first, last, Medium::Paper);
 
     const CDoubleRect sheet = document.GetPageSize().printable();
     const double step = (sheet.Height() - titleHeight + gap) / bandCount;
@@ -129,11 +129,11 @@ void CGraphEvolutionTT::ExportPDF(CPDFDocument &document, const CMyOleDateTime &
     }
 
     CTextBox title = reportStyle::lead();
-    title.SetFontSize(look::headingText);
+    title.SetFontColor(reportStyle::accent);
     for (int page = firstPage, lastPage = document.currentPage(); page <= lastPage; ++page) {
         document.GotoPage(page);
-        document.canvas().text(text(Txt::TreatmentEvolutionProfile),
-                               {sheet.left, sheet.top, sheet.right, sheet.top + titleHeight}, title);
+        DrawTitleBox(document.canvas(), text(Txt::TreatmentEvolutionProfile),
+                     {sheet.left, sheet.top, sheet.right, sheet.top + titleHeight - gap}, title);
     }
 }
 

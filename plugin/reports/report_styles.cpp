@@ -66,6 +66,7 @@ void addListGroup(ReportWriter &writer, const QString &title, const ReportRows &
 
     ReportContent &content = writer.content();
     const int group = content.AddGroup(title);
+    content.SetTitleUnderline(group, true);
     content.SetGroupAlignmentProperties(group, 1, 0);
     for (const ReportRow &row : rows) {
         item.caption = row.caption;
@@ -77,9 +78,10 @@ void addListGroup(ReportWriter &writer, const QString &title, const ReportRows &
     }
 }
 
-void setValueAxis(CGraph &graph, const QString &caption, double largest)
+void setValueAxis(CGraph &graph, const QString &caption, double largest, int graduationsAStep)
 {
     largest = std::max(1.0, largest - 1e-9);
     const double step = roundStep(largest);
-    graph.SetYAxisRange(caption, 0, std::ceil(largest / step) * step, step, step < 1 ? "%.1f" : "%.f");
+    graph.SetYAxisRange(caption, 0, std::ceil(largest / step) * step, step / graduationsAStep,
+                        step < 1 ? "%.1f" : "%.f");
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/graphs/text_box.h"
+#include "common/pdf_report/title_box.h"
 #include "plugin/reports/report_texts.h"
 
 class CGraph;
@@ -10,7 +11,7 @@ class ReportWriter;
 namespace reportStyle
 {
 
-inline const CColor accent{0, 183, 240};
+inline const CColor accent = reportAccent();
 inline const CColor pressure{0, 0, 255};
 inline const CColor leak{200, 13, 134};
 inline const CColor limitLeak{255, 0, 0};
@@ -34,5 +35,6 @@ void addLedRows(ReportWriter &writer, int group, const ReportRows &rows);
 /// A group of rows with their captions in black, without summary lines.
 void addListGroup(ReportWriter &writer, const QString &title, const ReportRows &rows);
 
-/// From 0 to the round value that holds the largest one, at least to 1.
-void setValueAxis(CGraph &graph, const QString &caption, double largest);
+/// From 0 to the round value that holds the largest one, at least to 1, in at most five steps, each of
+/// which has so many graduations.
+void setValueAxis(CGraph &graph, const QString &caption, double largest, int graduationsAStep = 1);

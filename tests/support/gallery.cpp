@@ -33,7 +33,7 @@ const QStringList &samples()
 std::vector<Page> pages()
 {
     return joined({controlPages(), listPages(), printingPages(), settingsForms(), maintenancePages(),
-                   graphPages(), waveformPages(), chartPages(), nightPages()});
+                   graphPages(), waveformPages(), chartPages(), nightPages(), reportPages()});
 }
 
 std::vector<Box> boxes()

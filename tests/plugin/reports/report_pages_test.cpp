@@ -116,6 +116,38 @@ TEST_F(ReportPages, ClicksInTheCalendarChooseNightsAndSessions)
     EXPECT_TRUE(textOf(*page).contains("3.3 evts/h")); // 18 in 330 minutes
 }
 
+TEST_F(ReportPages, NewParametersReachTheIndicatorsAndThePaper)
+{
+    const auto analysis = analyse();
+    const auto page = makePage<CKestoAutoSynthesisReport>(*analysis);
+    show(*page);
+    const auto &calendar = *page->findChild<CNightCalendar *>();
+    const auto indicator = [&](int day, NightLayout::Column column) {
+        const NightLayout layout = layoutOfTheWeek(calendar);
+        const QPointF centre = layout.cell(layout.row(dayNumber(june(day))), column).toRectF().center();
+        RecordingCanvas canvas;
+        calendar.Draw(canvas, calendar.GetDrawRect());
+        COLORREF topmost = 0;
+        for (const auto &call : canvas.of(RecordingCanvas::Kind::Rectangle))
+            if (call.ink.fillKind == Fill::Solid && call.area.toRectF().contains(centre))
+                topmost = call.ink.fill.GetCOLORREF();
+        return topmost;
+    };
+    using enum NightLayout::Column;
+    EXPECT_EQ(indicator(2, Index), NightIndicators::orange); // 13.8 an hour
+    EXPECT_EQ(indicator(2, Leak), NightIndicators::red);     // 90 l/min
+    EXPECT_EQ(indicator(7, Leak), NightIndicators::blue);    // 24 l/min
+
+    AnalyzeParameters parameters = analysis->parameters();
+    parameters.setAHIDisplayLowTH(12);
+    analysis->setParameters(parameters);
+    exclude(*analysis, {.ramp = true, .overLimitLeak = true, .centralApnoeas = true});
+    page->UpdateReport();
+    EXPECT_EQ(indicator(2, Index), NightIndicators::green); // 11.4
+    EXPECT_TRUE(print(*page, PRINT_ITEM_TYPE::Statistics)   // 38 events in 640 minutes
+                    .contains("(excluding ramp and over limit leak) AHI total= OBS AHI + CNT HI 3.6 evts/h"));
+}
+
 TEST_F(ReportPages, TheReportStandsBesideTheChartOrTakesTurnsWithIt)
 {
     const auto analysis = analyse();
