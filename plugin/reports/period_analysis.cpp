@@ -5,6 +5,7 @@
 #include "common/foundation/profile_settings.h"
 #include "plugin/device/auto_period.h"
 #include "plugin/device/bilevel_period.h"
+#include "plugin/reports/report_texts.h"
 
 #include <algorithm>
 #include <cmath>
@@ -173,10 +174,5 @@ const CKestoAutoSettings *PeriodAnalysis::latestSettings() const
 
 QString PeriodAnalysis::GetIAHTypeString() const
 {
-    const auto sum = [](Txt first, Txt second) { return text(first) + " + " + text(second); };
-    if (isBilevel())
-        return sum(Txt::AI, Txt::HI);
-    if (excludesCentralApnoeas())
-        return excludesCentralHypopnoeas() ? text(Txt::OBSAHI) : sum(Txt::OBSAHI, Txt::CNTHI);
-    return sum(Txt::OBSAHI, excludesCentralHypopnoeas() ? Txt::CNTAI : Txt::CNTAHI);
+    return indexPartsText(isBilevel(), excludesCentralApnoeas(), excludesCentralHypopnoeas());
 }

@@ -84,6 +84,16 @@ QString GetEvtsPerHourString(Figure index)
     return numberText(index, 1, ' ' + text(Txt::EvtsH));
 }
 
+QString indexPartsText(bool isBilevel, bool withoutCentralApnoeas, bool withoutCentralHypopnoeas)
+{
+    const auto sum = [](Txt first, Txt second) { return text(first) + " + " + text(second); };
+    if (isBilevel)
+        return sum(Txt::AI, Txt::HI);
+    if (withoutCentralApnoeas)
+        return withoutCentralHypopnoeas ? text(Txt::OBSAHI) : sum(Txt::OBSAHI, Txt::CNTHI);
+    return sum(Txt::OBSAHI, withoutCentralHypopnoeas ? Txt::CNTAI : Txt::CNTAHI);
+}
+
 QString exclusionsNote(bool excludeRamp, bool excludeOverLimitLeak)
 {
     if (excludeRamp)

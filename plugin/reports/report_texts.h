@@ -48,6 +48,8 @@ QString rateText(Figure breathsPerMinute);
 /// "80 %"
 QString percentText(Figure percent);
 QString GetEvtsPerHourString(Figure index);
+/// What the total index is the sum of: "OBS AHI + CNT AHI"
+QString indexPartsText(bool isBilevel, bool withoutCentralApnoeas, bool withoutCentralHypopnoeas);
 /// What follows a title when minutes are left out; empty when none are.
 QString exclusionsNote(bool excludeRamp, bool excludeOverLimitLeak);
 
