@@ -45,6 +45,7 @@ CKestoAutoDevice::~CKestoAutoDevice()
     switchTo(m_panel);
     if (m_worker)
         m_worker->stop();
+    storeDisplayChannels();
 }
 
 // Pages
@@ -145,9 +146,18 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
         break;
 
     case PanelCommand::Polygraph:
+        run([this](CommandContext &context) { OnShowRealTimeAcquisition(context); });
+        break;
     case PanelCommand::Sampling:
+        run([this](CommandContext &context) { OnShowSampling(context); });
         break;
     }
+}
+
+void CKestoAutoDevice::runExpertKey(ExpertKey key)
+{
+    if (key == ExpertKey::ExpertSettings)
+        run([this](CommandContext &context) { askPolygraphCode(context); });
 }
 
 bool CKestoAutoDevice::run(const std::function<void(CommandContext &)> &command)

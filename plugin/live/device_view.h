@@ -11,6 +11,8 @@
 class DownloadPage;
 class Page_BaseView;
 class Page_MainView;
+class Page_RLTView;
+class Page_SamplingView;
 class QStackedWidget;
 enum class PanelCommand;
 
@@ -27,6 +29,7 @@ public:
     void setLinkWorker(ProtocolRSThread *worker) override;
     void aboutToBeReplaced() override { stopWorker(); }
     Back goBack() override;
+    void runExpertKey(ExpertKey key) override;
 
     /// Runs one command; refused before the take-over is complete and while another one runs. Afterwards
     /// the worker goes on in the mode of the page on show. True: the command came to its end. False: the
@@ -66,6 +69,12 @@ private:
     void showFavourite(const NewProtocol &protocol);
     void storeFavourite(NewProtocol &protocol);
 
+    // Polygraph and samples
+    void OnShowRealTimeAcquisition(CommandContext &context);
+    void askPolygraphCode(CommandContext &context);
+    void OnShowSampling(CommandContext &context);
+    void storeDisplayChannels() const;
+
     // Download
     void startDownload();
     void beginReading(LinkHold &hold);
@@ -85,6 +94,8 @@ private:
 
     QStackedWidget *m_pages;
     Page_MainView *m_panel;
+    Page_RLTView *m_polygraph = nullptr; ///< made when it is first shown, as the next
+    Page_SamplingView *m_sampling = nullptr;
     DownloadPage *m_downloadPage;      ///< on show while a download runs
     std::uint32_t m_writePosition = 0; ///< of the device when the download began
 };

@@ -84,6 +84,7 @@ void LiveWorker::stop()
     m_ended = true;
     m_worker.stop();
     const std::lock_guard exchanging(m_exchanging);
+    tryToEndStream();
     tryToReleaseKey();
 }
 
@@ -119,6 +120,7 @@ void LiveWorker::exchange(const Exchanges &exchanges, const std::function<bool()
         return !m_ended && !isCancelled();
     });
     const auto ownPauses = qScopeGuard([this] { m_protocol.setWait({}); });
+    endStream();
     releaseKey();
     exchanges(m_protocol);
 }
@@ -141,6 +143,8 @@ void LiveWorker::pass(PausableWorker &worker)
     m_protocol.setWait([&worker](milliseconds time) { return worker.wait(time); });
     std::optional<Txt> problem;
     try {
+        if (!std::holds_alternative<Streaming>(m_mode))
+            endStream();
         std::visit([this](auto &mode) { run(mode); }, m_mode);
     } catch (const ProtocolException &error) {
         problem = error.message();
@@ -273,6 +277,7 @@ void LiveWorker::post(WorkerResult result)
 
 void LiveWorker::fail(Txt message)
 {
+    tryToEndStream();
     tryToReleaseKey();
     {
         const std::lock_guard lock(m_mutex);

@@ -60,6 +60,11 @@ private:
     void releaseKey();
     void tryToReleaseKey();
     bool isKeyWaiting() const;
+    void run(RealTimeBuffer &);
+    void run(SamplePolling &);
+    void run(Streaming &streaming);
+    void endStream();
+    void tryToEndStream();
     void post(WorkerResult result);
     void fail(Txt message);
 
@@ -71,7 +76,8 @@ private:
     CKestoAutoProtocol m_protocol;
     WORKER_MODE m_mode;
     int m_modeNumber = 0;
-    bool m_owesRelease = false; ///< a key is down until the device has answered to its release
+    bool m_owesRelease = false;      ///< a key is down until the device has answered to its release
+    std::optional<int> m_streamRate; ///< of a stream whose end is owed
 
     mutable std::mutex m_mutex; ///< guards the next ones
     std::optional<WORKER_MODE> m_nextMode;

@@ -38,10 +38,34 @@ struct PanelReadings {
     bool isLinkGood = true;
 };
 
+/// Reads the last ten seconds of the polygraph's signals, again and again.
+struct RealTimeBuffer {
+};
+struct RealTimeBlock {
+    QByteArray bytes;
+};
+
+/// Asks for one sample after the other.
+struct SamplePolling {
+};
+struct PolledSample {
+    QByteArray bytes;
+};
+
+/// Has the device send frames unasked. The worker ends the stream before anything else uses the link.
+struct Streaming {
+    int framesPerSecond = 0;
+};
+struct StreamedFrame {
+    QByteArray bytes;
+};
+
 /// Ends every mode: the worker does nothing any more.
 struct LinkFailure {
     Txt message{}; ///< Txt{}: nothing to be told
 };
 
-using WORKER_MODE = std::variant<KeepAlive, MemoryRead, DevicePanel>;
-using WorkerResult = std::variant<MemoryProgress, PanelReadings, LinkFailure>;
+using WORKER_MODE =
+    std::variant<KeepAlive, MemoryRead, DevicePanel, RealTimeBuffer, SamplePolling, Streaming>;
+using WorkerResult =
+    std::variant<MemoryProgress, PanelReadings, RealTimeBlock, PolledSample, StreamedFrame, LinkFailure>;

@@ -32,8 +32,9 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), printingPages(), settingsForms(), maintenancePages(),
-                   graphPages(), waveformPages(), chartPages(), nightPages(), reportPages()});
+    return joined({controlPages(), listPages(), signalPages(), printingPages(), settingsForms(),
+                   maintenancePages(), graphPages(), waveformPages(), chartPages(), nightPages(),
+                   reportPages()});
 }
 
 std::vector<Box> boxes()
