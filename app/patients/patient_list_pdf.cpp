@@ -1,13 +1,8 @@
 #include "app/patients/patient_list_pdf.h"
 
 #include "app/patients/registry/list_order.h"
-#include "common/foundation/file_tools.h"
-#include "common/foundation/notifier.h"
 #include "common/foundation/texts.h"
-#include "common/pdf_report/pdf_document.h"
-#include "common/pdf_report/temporary_pdf.h"
-
-#include <QDir>
+#include "common/pdf_report/plain_sheet.h"
 
 #include <algorithm>
 
@@ -17,15 +12,6 @@ namespace
 using Line = std::array<QString, 5>;
 constexpr std::array<double, 5> columnStarts{30, 200, 280, 380, 490};
 constexpr double headerHeight = 15, columnGap = 4;
-
-CTextBox style(const CPDFDocument &document, double size, TXT_FONT_STYLE weight, const CColor &color)
-{
-    constexpr quint16 japanese = 1041;
-    CTextBox box(document.language() == japanese ? "MS Mincho" : "Arial", size, color, HAlign::Left,
-                 VAlign::Top);
-    box.SetFontStyle(weight);
-    return box;
-}
 
 Line lineOf(const CPUIDIdentity &patient)
 {
@@ -62,28 +48,9 @@ void drawHeader(CPDFDocument &document, double &y)
 {
     const Line captions{text(Txt::LastName) + ' ' + text(Txt::FirstName), text(Txt::DateOfBirth),
                         text(Txt::DeviceType), text(Txt::SerialNumber), text(Txt::PatientID)};
-    drawLine(document, captions, style(document, 7, TXT_FONT_STYLE::BoldItalic, BASIC_COLOR::DarkGrey), y, 0);
+    drawLine(document, captions, sheetStyle(document, 7, TXT_FONT_STYLE::BoldItalic, BASIC_COLOR::DarkGrey),
+             y, 0);
     y += headerHeight;
-}
-
-void drawTitle(CPDFDocument &document, double &y)
-{
-    const CDoubleRect page = document.GetPageSize().printable();
-    Canvas &canvas = document.canvas();
-    y += 1.3 * canvas.text(text(Txt::ListOfPatients), {page.left, y, page.right, page.bottom},
-                           style(document, 9, TXT_FONT_STYLE::Bold, BASIC_COLOR::Black));
-    canvas.save();
-    canvas.setNoPen();
-    canvas.setFill(CColor(191, 215, 219));
-    canvas.rectangle({page.left, y, page.right, y + 4});
-    canvas.restore();
-    y += headerHeight;
-}
-
-bool tellFailure(const QString &message)
-{
-    Notifier::current().tell(message);
-    return false;
 }
 
 } // namespace
@@ -92,9 +59,9 @@ void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double
 {
     constexpr double lineGap = 4, leastRoom = 10;
     y = document.makeRoom(y, 3 * headerHeight);
-    drawTitle(document, y);
+    drawSheetTitle(document, text(Txt::ListOfPatients), y);
     drawHeader(document, y);
-    const CTextBox box = style(document, 7, TXT_FONT_STYLE::Bold, BASIC_COLOR::DarkBlue);
+    const CTextBox box = sheetStyle(document, 7, TXT_FONT_STYLE::Bold, BASIC_COLOR::DarkBlue);
     for (const CPUIDIdentity &patient : registry.identities()) {
         const Line line = lineOf(patient);
         const double height = heightOf(document, line, box);
@@ -110,30 +77,13 @@ void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double
 bool PrintPatientList(const CPUIDFinder &registry, const QString &path, quint16 language)
 {
     CPDFDocument document(language);
-    document.SetBMarginInfos({}, style(document, 8, TXT_FONT_STYLE::Italic, BASIC_COLOR::DarkGrey));
-    try {
-        if (!document.NewDocument(path))
-            return tellFailure(formatText(Txt::AccessToFileIsDenied, path));
-        try {
-            double y = 0;
-            DrawPatientList(registry, document, y);
-        } catch (const CPDFException &error) {
-            Notifier::current().tell(error.GetErrMsg());
-        }
-        document.Close();
-        return true;
-    } catch (const CPDFException &error) {
-        return tellFailure(error.GetErrMsg());
-    }
+    return writeSheet(document, path, [&] {
+        double y = 0;
+        DrawPatientList(registry, document, y);
+    });
 }
 
 void showPrintedPatientList(const CPUIDFinder &registry, quint16 language)
 {
-    const QString path = temporaryPdfPath("DSA");
-    if (path.isEmpty())
-        tellFailure(formatText(Txt::AccessToFileIsDenied, QDir::tempPath()));
-    else if (PrintPatientList(registry, path, language))
-        CToolsFiles::Display_PDFFile(path);
-    else
-        QFile::remove(path);
+    showTemporarySheet([&](const QString &path) { return PrintPatientList(registry, path, language); });
 }

@@ -27,14 +27,14 @@ bool CommandContext::accepts(QDialog &dialog) const
 void CommandContext::readIdentity()
 {
     DeviceIdentity identity;
-    hold.run([&](CKestoAutoProtocol &protocol) { identity = DeviceIdentity::read(protocol); }, true);
+    hold.run([&](CKestoAutoProtocol &protocol) { identity = DeviceIdentity::read(protocol); });
     identity.store(data);
 }
 
 void CommandContext::readSettings()
 {
     CKestoAutoSettings settings = data.currentSettings();
-    hold.run([&](CKestoAutoProtocol &protocol) { readPrescription(protocol, settings); }, true);
+    hold.run([&](CKestoAutoProtocol &protocol) { readPrescription(protocol, settings); });
     data.currentSettings() = settings;
 }
 
@@ -76,4 +76,9 @@ void CommandContext::tell(const QString &message) const
 {
     Notifier::current().tell(message);
     requireWindow();
+}
+
+bool isLinkFailure(const ProtocolException &error)
+{
+    return error.error == ProtocolError::Link && error.message() == protocolMessage(error.error, error.code);
 }

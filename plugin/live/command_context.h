@@ -22,6 +22,7 @@ struct CommandContext {
     /// Runs a dialog while the worker goes on; true for OK.
     bool accepts(QDialog &dialog) const;
 
+    /// Neither can be cancelled: after a change of the device, old values would be programmed again.
     void readIdentity();
     /// Configuration and advanced settings.
     void readSettings();
@@ -37,3 +38,6 @@ struct CommandContext {
     void tell(const QString &message) const;
     void ShowOperationDone() const { tell(text(Txt::OperationDone)); }
 };
+
+/// Not so when the device itself has reported what is wrong.
+bool isLinkFailure(const ProtocolException &error);

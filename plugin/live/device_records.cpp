@@ -61,19 +61,20 @@ bool confirmsChange(CommandContext &context, const QString &subject = " ")
 
 } // namespace
 
-std::optional<QString> askPatientReference(CommandContext &context)
+std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed)
 {
-    return askText(context, Txt::PatientReference, context.data.currentSettings().GetPatientReference(), 8);
+    return askText(context, Txt::PatientReference, proposed, 8);
 }
 
-std::optional<QString> askInventoryNumber(CommandContext &context)
+std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed)
 {
-    return askText(context, Txt::InventoryNumber, context.data.currentSettings().GetClientNumber(), 10);
+    return askText(context, Txt::InventoryNumber, proposed, 10);
 }
 
 void OnInventoryNumber(CommandContext &context)
 {
-    const std::optional<QString> number = askInventoryNumber(context);
+    const std::optional<QString> number =
+        askInventoryNumber(context, context.data.currentSettings().GetClientNumber());
     if (!number || !confirmsChange(context))
         return;
     context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(*number); });

@@ -8,9 +8,9 @@ struct CommandContext;
 
 // The commands that change what a device keeps beside its therapy: numbers, names, the speed of its link.
 
-/// The text dialogs, which begin with the device's text; none after Cancel.
-std::optional<QString> askPatientReference(CommandContext &context);
-std::optional<QString> askInventoryNumber(CommandContext &context);
+/// The text dialogs, with the text that they begin with; none after Cancel.
+std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed);
+std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed);
 
 void OnInventoryNumber(CommandContext &context);
 void OnSerialPortSetup(CommandContext &context);

@@ -11,17 +11,6 @@
 
 #include <utility>
 
-namespace
-{
-
-/// Not so when the device itself has reported what is wrong.
-bool isLinkFailure(const ProtocolException &error)
-{
-    return error.error == ProtocolError::Link && error.message() == protocolMessage(error.error, error.code);
-}
-
-} // namespace
-
 CKestoAutoDevice::CKestoAutoDevice(Shell &shell, QWidget *parent)
     : QScrollArea(parent), m_shell(shell), m_pages(new QStackedWidget), m_panel(new Page_MainView(m_data)),
       m_downloadPage(new DownloadPage(m_data))

@@ -2,11 +2,13 @@
 
 #include "common/controls/message_boxes.h"
 #include "common/foundation/clock.h"
+#include "common/foundation/profile_file.h"
 #include "gearbase/dialogs/clock_dialog.h"
 #include "gearbase/dialogs/maintenance_dialogs.h"
 #include "plugin/live/command_context.h"
 #include "plugin/live/device_identity.h"
 #include "plugin/live/device_records.h"
+#include "plugin/live/settings_sheet.h"
 #include "plugin/settings/advanced_dialogs.h"
 #include "plugin/settings/settings_dialog.h"
 
@@ -51,7 +53,8 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
 /// The device erases itself and goes back to its default settings.
 bool enterNewPatient(CommandContext &context)
 {
-    const std::optional<QString> reference = askPatientReference(context);
+    const std::optional<QString> reference =
+        askPatientReference(context, context.data.currentSettings().GetPatientReference());
     if (!reference || !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou)))
         return false;
@@ -76,7 +79,14 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
     }
     context.writeSettings(edited);
     context.hold.resume();
-    MsgDlg(context.dialogParent()).DoModal(Txt::Successful, text(Txt::OperationDone), " ", " ");
+    const bool offersPrint = appProfile().number("General", "PrintOption", 0) != 0;
+    const BoxResult answer = MsgDlg(context.dialogParent())
+                                 .DoModal(Txt::Successful, text(Txt::OperationDone), " ",
+                                          offersPrint ? text(Txt::DoYouWantToPrintTheseSettings) : " ",
+                                          offersPrint ? Buttons::OkCancel : Buttons::Ok);
+    context.requireWindow();
+    if (offersPrint && answer == BoxResult::Ok)
+        OnPrintSettings(context);
 }
 
 bool EditAdvancedSettings(CommandContext &context)

@@ -24,14 +24,6 @@ void addPressures(ReportRows &rows, const CKestoAutoSettings &settings, Settings
         rows.insert(rows.end(), {mode, minimum, maximum});
 }
 
-QString rampText(const CKestoAutoSettings &settings)
-{
-    if (settings.IsAutoRampActivated())
-        return formatText(Txt::RampWithLongestTime, text(Txt::AutoRamp), settings.GetMaxRampTime());
-    return formatText(Txt::RampWithBothTimes, text(Txt::TimedRamp), settings.GetRampTime(),
-                      settings.GetMaxRampTime());
-}
-
 QString humidifierText(const CKestoAutoSettings &settings)
 {
     if (!settings.IsHumidifierPCB())
@@ -50,8 +42,9 @@ ReportRows autoRows(const CKestoAutoSettings &settings, SettingsVariant variant)
     ReportRows rows;
     addPressures(rows, settings, variant);
     if (variant != SettingsVariant::Statistics) {
-        rows.insert(rows.end(),
-                    {{text(Txt::Ramp), rampText(settings)}, rampPressure, circuit, comfort, maskLeak});
+        rows.insert(
+            rows.end(),
+            {{text(Txt::Ramp), rampWithItsTimes(settings)}, rampPressure, circuit, comfort, maskLeak});
         return rows;
     }
     rows.push_back({settings.GetRampTitleString(), settings.GetRampeString()});
@@ -120,4 +113,12 @@ std::vector<const CKestoAutoSettings *> settingsOfSelectedPeriod(const PeriodAna
     // Here the records' own dates count, so the stretch is moved by their minute.
     const CMyOleDateTime endOfLastNight = days.back() + CMyOleDateTimeSpan(1, 11, 59, 59);
     return inForce(analysis, {{days.front() - oneMinute, endOfLastNight - oneMinute}});
+}
+
+QString rampWithItsTimes(const CKestoAutoSettings &settings)
+{
+    if (settings.IsAutoRampActivated())
+        return formatText(Txt::RampWithLongestTime, text(Txt::AutoRamp), settings.GetMaxRampTime());
+    return formatText(Txt::RampWithBothTimes, text(Txt::TimedRamp), settings.GetRampTime(),
+                      settings.GetMaxRampTime());
 }

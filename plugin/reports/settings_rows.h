@@ -21,3 +21,6 @@ ReportRows settingsRows(const CKestoAutoSettings &settings, SettingsVariant vari
 std::vector<const CKestoAutoSettings *> settingsOfSelectedNights(const PeriodAnalysis &analysis);
 /// At any time from the first selected day to the end of the last selected night.
 std::vector<const CKestoAutoSettings *> settingsOfSelectedPeriod(const PeriodAnalysis &analysis);
+
+/// The kind of an auto-CPAP device's ramp, its time and its longest time.
+QString rampWithItsTimes(const CKestoAutoSettings &settings);
