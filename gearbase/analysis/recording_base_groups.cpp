@@ -94,12 +94,15 @@ void AddReportNotesGroup(const RecordingReport &report, const CSLDataPatient &pa
 
 void AddReportRecordGroup(const RecordingReport &report, const CKestoOxyReportSrcCalculator &figures)
 {
+    const CMyOleDateTimeSpan whole = figures.GetRecordEnd() - figures.GetRecordStart();
+    const CMyOleDateTimeSpan excluded = // the zones, and the time with the mask off
+        CMyOleDateTimeSpan::fromSeconds(
+            CDM::Round((whole - figures.GetAnalysisDuration()).GetTotalSeconds()));
     const int group = report.AddGroup(text(Txt::RecordingGroup));
     report.addRow(group, text(Txt::Start), figures.GetRecordStart().FormatDateTime(true));
     report.addRow(group, text(Txt::End), figures.GetRecordEnd().FormatDateTime(true));
-    report.addRow(group, text(Txt::Duration),
-                  durationText(figures.GetRecordEnd() - figures.GetRecordStart()));
-    report.addRow(group, text(Txt::ExcludedTimeOfRecording), durationText(figures.GetExcludedDuration()));
+    report.addRow(group, text(Txt::Duration), durationText(whole));
+    report.addRow(group, text(Txt::ExcludedTimeOfRecording), durationText(excluded));
     report.addRow(group, text(Txt::AnalysisDuration), durationText(figures.GetAnalysisDuration()));
 }
 

@@ -18,7 +18,7 @@ using Calculator = CKestoAutoOxyReportSrcCalculator;
 using Cells = std::vector<std::vector<QString>>; ///< row by row
 
 const CColor headerBlue{102, 221, 255}, grey{192, 192, 192}, mixedApnoeas{150, 199, 255};
-constexpr double tableWidth = 450; // pixels
+constexpr double tableWidth = 600; // pixels: that of the widest, so that all end in line
 
 Table &addTable(const RecordingReport &report, int group, const Cells &cells, double height)
 {

@@ -79,10 +79,12 @@ std::size_t sameMoment(std::size_t index, const ChannelSpec &channel, const Chan
     return index * static_cast<std::size_t>(other.rate()) / static_cast<std::size_t>(channel.rate());
 }
 
-/// The channel of the rates holds 0 before the first breath and after the last.
+/// The channel of the rates holds 0 before the first breath and after the last, and next to 0 over minutes
+/// without the mask. Neither is a rate.
 bool isRate(std::int32_t sample)
 {
-    return sample >= 1;
+    constexpr std::int32_t oneAMinute = 3; // the lowest that is rounded to it
+    return sample >= oneAMinute;
 }
 
 int breathsPerMinute(double sample)

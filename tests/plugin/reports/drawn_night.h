@@ -42,7 +42,13 @@ struct DrawnNight : TestHome, RecordedPatient {
               {1560, 1800, 224},
               {1800, 2400, 160}}},
             {"VTI", {{0, 600, 40}, {600, 1200, 60}, {1200, 1260, 255}, {1260, 1800, 50}, {1800, 2400, 200}}},
-            {"R_R", {{0, 60, 0}, {60, 600, 77}, {600, 1740, 102}, {1740, 1800, 255}, {1800, 2400, 15}}}};
+            {"R_R",
+             {{0, 30, 0},
+              {30, 60, 2},
+              {60, 600, 77},
+              {600, 1740, 102},
+              {1740, 1800, 255},
+              {1800, 2400, 15}}}};
         for (const auto &[code, seconds] : channels) {
             const int key = ChannelSpec::GetChanneldefaultProps(code);
             ChannelSpec channel = key < 0 ? ChannelSpec(code, 0, 50, 25, 8, 0, RateType)
