@@ -288,13 +288,9 @@ void CTaskWnd::run(ReportCommand command)
 {
     if (!isAvailable(command))
         return;
-    if (staysOpen(command)) {
-        m_report = command;
-        // These two announce their tools themselves, when they have something to show.
-        if (command != Flow && command != Oximetry)
-            ShowTools(command);
-        describeReports();
-    }
+    // These two are open only when the view has found something to show, and asks for their tools.
+    if (staysOpen(command) && command != Flow && command != Oximetry)
+        ShowTools(command);
     selectReport(command);
     m_shell.activeView().runReport(command);
 }
@@ -310,7 +306,8 @@ void CTaskWnd::selectReport(ReportCommand command)
 
 void CTaskWnd::ShowTools(ReportCommand report)
 {
-    m_report = m_toolsOf = report;
+    m_report = report;
+    describeReports();
     arrange();
 }
 
@@ -322,7 +319,7 @@ void CTaskWnd::restoreReportSelection()
 void CTaskWnd::openToolMenu()
 {
     QMenu menu;
-    for (const ReportCommand command : toolsOf(m_toolsOf)) {
+    for (const ReportCommand command : toolsOf(m_report)) {
         const QString caption =
             command == PrintScreen ? text(Txt::PrintReport) : m_reports[command]->toolTip();
         menu.addAction(m_reports[command]->icon(), caption, this, [this, command] { run(command); });
@@ -386,7 +383,7 @@ int CTaskWnd::place(bool toolsFolded, int columns)
     m_separators.push_back(bottom + groupGap / 2);
     addRow({m_tasks[Request::PatientManager]}, groupGap);
     const std::vector<ReportCommand> wanted =
-        m_reportsShown ? toolsOf(m_toolsOf) : std::vector<ReportCommand>();
+        m_reportsShown ? toolsOf(m_report) : std::vector<ReportCommand>();
     if (!m_reportsShown) {
         addRow({m_tasks[Request::ConnectDevice]}, smallGap);
         addRow({m_tasks[Request::CardUtilities]}, smallGap);

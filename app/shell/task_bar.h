@@ -67,6 +67,5 @@ private:
     bool m_oximetry = false;
     bool m_uploadAllowed = false;
     ReportCommand m_report = ReportCommand::Synthesis; ///< the open one
-    ReportCommand m_toolsOf = ReportCommand::Synthesis;
-    std::vector<int> m_separators; ///< heights of the lines between groups
+    std::vector<int> m_separators;                     ///< heights of the lines between groups
 };

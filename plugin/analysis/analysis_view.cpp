@@ -1,24 +1,36 @@
 #include "plugin/analysis/analysis_view.h"
 
-#include "common/controls/column_list.h"
 #include "common/controls/look.h"
 #include "common/controls/message_boxes.h"
 #include "common/controls/waiting_box.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
+#include "common/graphs/calendar_graph.h"
+#include "gearbase/analysis/background_work.h"
 #include "gearbase/data/card_import.h"
-#include "plugin/device/download_data.h"
+#include "gearbase/dialogs/card_check_list.h"
+#include "gearbase/dialogs/card_writing.h"
+#include "gearbase/dialogs/stack_dialog.h"
+#include "plugin/analysis/compliance_calendar.h"
+#include "plugin/analysis/print_commands.h"
+#include "plugin/analysis/session_dialog.h"
+#include "plugin/analysis/session_facts.h"
+#include "plugin/analysis/upload.h"
+#include "plugin/device/card_file.h"
+#include "plugin/reports/information_page.h"
+#include "plugin/reports/settings_page.h"
+#include "plugin/reports/synthesis_page.h"
+#include "plugin/reports/treatment_page.h"
 
 #include <QApplication>
-#include <QHeaderView>
 #include <QLabel>
 #include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
-#include <QStackedWidget>
 #include <QVBoxLayout>
 
-#include <utility>
+#include <algorithm>
+#include <limits>
 
 namespace
 {
@@ -53,9 +65,10 @@ void eraseCard()
 }
 
 /// The parts one below the other, in the middle.
-QWidget *centred(std::initializer_list<QWidget *> parts)
+QWidget *centred(std::initializer_list<QWidget *> parts, QWidget *parent)
 {
-    auto *page = new QWidget;
+    auto *page = new QWidget(parent);
+    page->hide();
     auto *layout = new QVBoxLayout(page);
     layout->setSpacing(look::margin);
     layout->addStretch();
@@ -65,43 +78,86 @@ QWidget *centred(std::initializer_list<QWidget *> parts)
     return page;
 }
 
-} // namespace
-
-CKestoAutoAnalysis::CKestoAutoAnalysis(Shell &shell, QWidget *parent)
-    : QWidget(parent), m_shell(shell), m_sessionsPage(buildSessions()), m_noDataPage(buildNoData()),
-      m_readingPage(buildReading()), m_pages(new QStackedWidget)
+template <typename Report>
+std::unique_ptr<CKestoReportChildWnd> overPeriod(PeriodAnalysis &analysis)
 {
-    for (QWidget *page : {new QWidget, m_sessionsPage, m_noDataPage, m_readingPage})
-        m_pages->addWidget(page);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->addWidget(m_pages);
+    return std::make_unique<Report>(analysis);
 }
 
-QWidget *CKestoAutoAnalysis::buildSessions()
+/// Of the first flow recording in that night or a later one; not set when there is none.
+CMyOleDateTime flowStartFrom(const CKestoFlowHRInterpreter &flow, const CMyOleDateTime &night)
 {
-    m_device = new QLabel;
-    m_device->setObjectName("device");
-    m_device->setTextFormat(Qt::PlainText);
-    m_device->setFont(look::font(look::headingText, true));
-    m_sessions = new CMyCListCtrl;
-    m_sessions->setObjectName("sessions");
-    m_sessions->setHeaderLabels({text(Txt::Start), text(Txt::Duration), text(Txt::State)});
+    CMyOleDateTime first;
+    for (int i = 0; i < flow.GetSessionCount(); ++i) {
+        const CMyOleDateTime start = flow.GetSessionAt(i).GetDateTime();
+        if (start.GetNCDate().GetTruncate('d') >= night && (!first.isSet() || start < first))
+            first = start;
+    }
+    return first;
+}
 
-    auto *page = new QWidget;
-    auto *layout = new QVBoxLayout(page);
-    layout->setContentsMargins({});
-    layout->setSpacing(look::gap);
-    layout->addWidget(m_device);
-    layout->addWidget(m_sessions);
-    return page;
+class PatientCardDialog : public CQDVDialog
+{
+public:
+    PatientCardDialog(std::shared_ptr<CDeviceSDcard> card, std::shared_ptr<CKestoBaseSettings> settings,
+                      CSLDataPatient *patient, QWidget *parent)
+        : CQDVDialog(parent)
+    {
+        setWindowTitle(text(Txt::PatientCard));
+        auto *list = new CMgrFormUpldCheckList(card, settings);
+        connect(list, &CMgrFormUpldCheckList::writeRequested, this,
+                [this, card, settings, patient] { writeMemoryCard(*card, *settings, patient, this); });
+        auto *layout = columnWithMargins(this);
+        layout->addWidget(list, 1);
+        layout->addWidget(addButtons(Txt::Close, Txt{}));
+    }
+};
+
+} // namespace
+
+/// A report page as the view knows it.
+struct CKestoAutoAnalysis::PageKind {
+    ANALYSIS_REPORT report;
+    std::optional<ReportCommand> button; ///< none: it is only printed
+    std::unique_ptr<CKestoReportChildWnd> (*make)(PeriodAnalysis &);
+    Txt screenPrint{}; ///< the name of a print of its screen, if it has one
+};
+
+const std::vector<CKestoAutoAnalysis::PageKind> &CKestoAutoAnalysis::pageKinds()
+{
+    using R = ANALYSIS_REPORT;
+    using C = ReportCommand;
+    static const std::vector<PageKind> kinds{
+        {R::Synthesis, C::Synthesis, overPeriod<CKestoAutoSynthesisReport>},
+        {R::Treatment, C::Pressure, overPeriod<CKestoAutoTreatmentReport>},
+        {R::GlobalInformation, C::GlobalInfo, overPeriod<CKestoAutoGlobalInfoReport>},
+        {R::SettingsHistory, std::nullopt, overPeriod<CKestoAutoSettingsReport>},
+    };
+    return kinds;
+}
+
+const CKestoAutoAnalysis::PageKind *CKestoAutoAnalysis::kindOf(std::optional<ANALYSIS_REPORT> report)
+{
+    const auto found = std::ranges::find(pageKinds(), report, &PageKind::report);
+    return found == pageKinds().end() ? nullptr : &*found;
+}
+
+CKestoAutoAnalysis::CKestoAutoAnalysis(Shell &shell, QWidget *parent)
+    : CKestoBaseAnalysis(parent), m_shell(shell), m_noDataNotice(buildNoData()),
+      m_readingNotice(buildReading())
+{
+}
+
+CKestoAutoAnalysis::~CKestoAutoAnalysis()
+{
+    dropPages();
 }
 
 QWidget *CKestoAutoAnalysis::buildNoData()
 {
     auto *message = new QLabel(text(Txt::NoDataAvailable));
     message->setObjectName("noData");
-    return centred({message});
+    return centred({message}, this);
 }
 
 QWidget *CKestoAutoAnalysis::buildReading()
@@ -115,7 +171,7 @@ QWidget *CKestoAutoAnalysis::buildReading()
     m_cancel = new QPushButton(text(Txt::Cancel));
     m_cancel->setObjectName("cancel");
     connect(m_cancel, &QPushButton::clicked, this, &CKestoAutoAnalysis::stopReading);
-    return centred({title, progress, m_cancel});
+    return centred({title, progress, m_cancel}, this);
 }
 
 // Data
@@ -123,9 +179,15 @@ QWidget *CKestoAutoAnalysis::buildReading()
 void CKestoAutoAnalysis::showData(std::shared_ptr<CKestoBaseData> data,
                                   std::shared_ptr<CSLDataPatient> patient)
 {
-    m_data = std::move(data);
-    m_patient = std::move(patient);
-    fillSessions();
+    dropData();
+    if (auto own = std::dynamic_pointer_cast<CKestoAutoData>(data)) {
+        m_analysis = std::make_unique<PeriodAnalysis>(std::move(own), std::move(patient));
+        connect(m_analysis.get(), &PeriodAnalysis::changed, this, &CKestoAutoAnalysis::selectionChanged);
+        calendar().SetLanguage(m_shell.language());
+        fillComplianceCalendar(calendar(), *m_analysis);
+        selectionChanged();
+        data->DisplaySessionOverlapProblem();
+    }
     if (!isReading())
         showWhatThereIs();
 }
@@ -134,34 +196,189 @@ void CKestoAutoAnalysis::openDataFile()
 {
     if (m_shell.loadSelectedDownload(std::make_shared<CKestoAutoData>()))
         return;
-    m_data.reset();
-    m_patient.reset();
+    dropData();
     showWhatThereIs();
 }
 
-/// The newest first.
-void CKestoAutoAnalysis::fillSessions()
+void CKestoAutoAnalysis::dropData()
 {
-    m_sessions->clear();
-    if (!m_data)
-        return;
-    m_device->setText(m_data->GetDeviceTypeLabel() + "  " + m_data->GetSerialNumber());
-    QList<QTreeWidgetItem *> rows;
-    for (int i = m_data->GetSessionCount() - 1; i >= 0; --i) {
-        const CKestoBaseSession &session = *m_data->GetSession(i);
-        const int minutes = static_cast<int>(session.GetGlobalDuration().GetTotalMinutes());
-        rows.push_back(
-            new QTreeWidgetItem({session.GetDateTime().Format(text(Txt::DateTimePattern)),
-                                 formatText(QStringLiteral("%d h %02d"), minutes / 60, minutes % 60),
-                                 session.SessionStateToString()}));
-    }
-    m_sessions->addTopLevelItems(rows);
-    m_sessions->AdjustColonneWidth(2 * look::margin);
+    dropPages();
+    m_analysis.reset();
+    m_card.reset();
+    m_cardSettings.reset();
+    m_flowAreas = {0, std::numeric_limits<int>::max()};
 }
 
 void CKestoAutoAnalysis::showWhatThereIs()
 {
-    m_pages->setCurrentWidget(m_data && m_data->GetSessionCount() > 0 ? m_sessionsPage : m_noDataPage);
+    cover(m_analysis ? nullptr : m_noDataNotice);
+    if (!m_analysis) {
+        m_shell.hideReports();
+        return;
+    }
+    const CSLDataOxyIndex *recordings = m_analysis->data().GetOxyIndex();
+    m_shell.setOximetryReports(recordings && recordings->HasData());
+    // The task bar presses that button at once.
+    m_shell.showReports(m_analysis->nights().empty() ? ReportCommand::GlobalInfo : ReportCommand::Synthesis);
+}
+
+const Days &CKestoAutoAnalysis::selectedDays() const
+{
+    return m_analysis->selectedDays();
+}
+
+void CKestoAutoAnalysis::select(Days days)
+{
+    if (shownReport() == ANALYSIS_REPORT::Flow && !days.empty())
+        m_analysis->pendingPosition = flowStartFrom(m_analysis->data().GetFlowHR(), days.front());
+    m_analysis->select(std::move(days));
+}
+
+CKestoBaseAnalysis::SettingsList CKestoAutoAnalysis::FillDlgSettingsBuffer() const
+{
+    SettingsList records;
+    for (const PeriodAnalysis::Night &night : m_analysis->nights()) {
+        if (night.figures->GetDatesChangeSettingsCount() == 0)
+            continue;
+        records.push_back(std::make_unique<CKestoAutoSettings>(
+            dynamic_cast<const CKestoAutoSettings &>(*night.figures->GetLastsettingsOnAVSession())));
+        records.back()->SetDate(night.figures->GetDateTime());
+    }
+    return records;
+}
+
+std::vector<CMyOleDateTime> CKestoAutoAnalysis::FillDlgDateArray() const
+{
+    return m_analysis->data().GetLastFlowHR();
+}
+
+bool CKestoAutoAnalysis::useFlowOf(CheckedRun dates)
+{
+    CKestoAutoData &data = m_analysis->data();
+    std::pair areas{data.flowAreaOfDate(dates.first), data.flowAreaOfDate(dates.last)};
+    if (data.RunFlowHRInterpreter(areas.first, areas.second)) {
+        m_flowAreas = areas;
+        return true;
+    }
+    data.RunFlowHRInterpreter(m_flowAreas.first, m_flowAreas.second);
+    return false;
+}
+
+void CKestoAutoAnalysis::applyParameters(const AnalyzeParameters &parameters)
+{
+    m_analysis->setParameters(parameters);
+}
+
+// Pages
+
+std::unique_ptr<CKestoReportChildWnd> CKestoAutoAnalysis::makePage(ANALYSIS_REPORT report)
+{
+    const PageKind *kind = kindOf(report);
+    if (!kind || (report == ANALYSIS_REPORT::Flow && !m_analysis->data().RunFlowHRInterpreter()))
+        return nullptr;
+    std::unique_ptr<CKestoReportChildWnd> made = kind->make(*m_analysis);
+    using Report = CKestoReportChildWnd;
+    connect(made.get(), &Report::parametersRequested, this, &CKestoAutoAnalysis::OnReportRClick);
+    connect(made.get(), &Report::printRequested, this, &CKestoAutoAnalysis::OnActionEditionWaveForm);
+    connect(made.get(), &Report::sessionRequested, this, &CKestoAutoAnalysis::showSession);
+    connect(made.get(), &Report::recordingRequested, this, &CKestoAutoAnalysis::showRecordingOf);
+    return made;
+}
+
+void CKestoAutoAnalysis::showSession(const CMyOleDateTime &within)
+{
+    if (const DeviceSession *session = sessionAt(*m_analysis, within))
+        SessionDialog(*session, this).exec();
+}
+
+void CKestoAutoAnalysis::showRecordingOf(const CMyOleDateTime &night)
+{
+    if (m_analysis->data().RunFlowHRInterpreter())
+        m_analysis->pendingPosition = flowStartFrom(m_analysis->data().GetFlowHR(), night);
+    m_shell.showReports(ReportCommand::Flow);
+}
+
+// Commands
+
+void CKestoAutoAnalysis::runReport(ReportCommand command)
+{
+    if (!m_analysis || isReading())
+        return;
+    try {
+        const auto kind = std::ranges::find(pageKinds(), command, &PageKind::button);
+        if (kind == pageKinds().end())
+            runTool(command);
+        else if (ShowReport(kind->report))
+            return m_shell.showReportTools(command);
+        else
+            Notifier::current().tell(text(Txt::NoDataAvailable));
+        m_shell.restoreReportSelection();
+    } catch (const WindowGone &) {
+        // The view has been deleted while the command waited.
+    }
+}
+
+void CKestoAutoAnalysis::runTool(ReportCommand command)
+{
+    CKestoReportChildWnd *shown = shownPage();
+    switch (command) {
+    case ReportCommand::Print:
+        printComposedReport(printer(), *m_analysis, this);
+        return updateShownPage();
+    case ReportCommand::Upload:
+        return uploadSessions(m_analysis->data(), this);
+    case ReportCommand::PatientCard:
+        return showPatientCard();
+    case ReportCommand::Period:
+        return choosePeriod();
+    case ReportCommand::ReportSettings:
+        return OnReportRClick();
+    case ReportCommand::AddScreenCopy:
+        return shown ? shown->memoriseView() : void();
+    case ReportCommand::ViewScreenCopies:
+        return shown ? shown->openMemorisedViews() : void();
+    case ReportCommand::PrintScreen:
+    case ReportCommand::PrintHdReport:
+        return OnActionEditionWaveForm();
+    default:
+        return Notifier::current().tell(text(Txt::NoDataAvailable));
+    }
+}
+
+void CKestoAutoAnalysis::runExpertKey(ExpertKey key)
+{
+    if (key == ExpertKey::Maintenance && m_analysis && !isReading())
+        CKestoInfosErrorsDlg(m_analysis->data(), this).exec();
+}
+
+void CKestoAutoAnalysis::OnReportRClick()
+{
+    editParameters(m_analysis->parameters(), m_analysis->patient(), m_analysis->isBilevel());
+}
+
+ReportPrinter CKestoAutoAnalysis::printer()
+{
+    return {*m_analysis, [this](ANALYSIS_REPORT report) { return page(report); }, m_shell.language()};
+}
+
+void CKestoAutoAnalysis::OnActionEditionWaveForm()
+{
+    if (const PageKind *kind = kindOf(shownReport()); kind && kind->screenPrint != Txt{})
+        printScreen(printer(), *shownPage(), kind->screenPrint, this);
+}
+
+void CKestoAutoAnalysis::showPatientCard()
+{
+    const CKestoAutoData &data = m_analysis->data();
+    if (!isAutoCpap(data.GetDeviceType()) && !isBilevel(data.GetDeviceType())) {
+        Notifier::current().tell(text(Txt::FunctionNotAvailableForThisTypeOf));
+        return;
+    }
+    if (!m_card) {
+        m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
+        m_cardSettings = std::make_shared<CKestoAutoSettings>(data.currentSettings());
+    }
+    PatientCardDialog(m_card, m_cardSettings, m_analysis->patient(), this).exec();
 }
 
 // Memory card
@@ -172,7 +389,8 @@ void CKestoAutoAnalysis::readMemoryCard(CardReading reading)
         return;
     m_heldBack = Request::None;
     m_cancel->setEnabled(true);
-    m_pages->setCurrentWidget(m_readingPage);
+    m_shell.hideReports();
+    cover(m_readingNotice);
     m_reader = std::make_unique<CardReader>();
     connect(m_reader.get(), &CardReader::ended, this, &CKestoAutoAnalysis::endReading);
     m_reader->start(reading);

@@ -1,50 +1,78 @@
 #pragma once
 
+#include "gearbase/analysis/base_analysis.h"
 #include "gearbase/main_pane.h"
 #include "plugin/analysis/card_reader.h"
 
-#include <QWidget>
-
-class CMyCListCtrl;
-class QLabel;
+class CKestoAutoSettings;
+class PeriodAnalysis;
 class QPushButton;
-class QStackedWidget;
+class ReportPrinter;
 
-/// Shows the sessions of a download, and reads memory cards into new ones.
-class CKestoAutoAnalysis : public QWidget, public MainPaneView
+/// The analysis of a download of an auto-CPAP or bilevel device: its pages and the commands of the task bar.
+/// It also reads memory cards into new downloads.
+class CKestoAutoAnalysis : public CKestoBaseAnalysis, public MainPaneView
 {
     Q_OBJECT
 public:
     CKestoAutoAnalysis(Shell &shell, QWidget *parent);
+    ~CKestoAutoAnalysis() override;
 
     QWidget *pane() override { return this; }
     void showData(std::shared_ptr<CKestoBaseData> data, std::shared_ptr<CSLDataPatient> patient) override;
     void openDataFile() override;
+    void runReport(ReportCommand command) override;
+    void runExpertKey(ExpertKey key) override;
     void readMemoryCard(CardReading reading) override;
     bool holdBack(Request request) override;
     Back goBack() override;
     bool mayCloseWindow() override { return !isReading(); }
     void aboutToBeReplaced() override { m_reader.reset(); }
 
+    /// Null without data.
+    const PeriodAnalysis *analysis() const { return m_analysis.get(); }
+    /// Only with data, and until other data come.
+    ReportPrinter printer();
+
+protected:
+    std::unique_ptr<CKestoReportChildWnd> makePage(ANALYSIS_REPORT report) override;
+    const Days &selectedDays() const override;
+    void select(Days days) override;
+    SettingsList FillDlgSettingsBuffer() const override;
+    std::vector<CMyOleDateTime> FillDlgDateArray() const override;
+    bool useFlowOf(CheckedRun dates) override;
+    void applyParameters(const AnalyzeParameters &parameters) override;
+
 private:
-    QWidget *buildSessions();
+    struct PageKind;
+    static const std::vector<PageKind> &pageKinds();
+    static const PageKind *kindOf(std::optional<ANALYSIS_REPORT> report);
+
+    void dropData();
+    void showWhatThereIs();
+
+    void runTool(ReportCommand command);
+    void OnReportRClick();
+    void showSession(const CMyOleDateTime &within);
+    void showRecordingOf(const CMyOleDateTime &night);
+    void OnActionEditionWaveForm();
+    void showPatientCard();
+
     QWidget *buildNoData();
     QWidget *buildReading();
-    void fillSessions();
-    void showWhatThereIs();
     bool isReading() const { return m_reader != nullptr; }
     void stopReading();
     void endReading();
 
     Shell &m_shell;
-    std::shared_ptr<CKestoBaseData> m_data;
-    std::shared_ptr<CSLDataPatient> m_patient;
+    std::unique_ptr<PeriodAnalysis> m_analysis;
+    std::pair<int, int> m_flowAreas; ///< first and last of those in use
+    // The patient card and what it will program, from its first opening until other data come
+    std::shared_ptr<CDeviceSDcard> m_card;
+    std::shared_ptr<CKestoAutoSettings> m_cardSettings;
     std::unique_ptr<CardReader> m_reader; ///< while a card is read
     Request m_heldBack = Request::None;
 
-    QLabel *m_device;
-    CMyCListCtrl *m_sessions;
     QPushButton *m_cancel;
-    QWidget *m_sessionsPage, *m_noDataPage, *m_readingPage;
-    QStackedWidget *m_pages;
+    QWidget *m_noDataNotice, *m_readingNotice;
 };

@@ -50,6 +50,7 @@ CKestoAutoData &CKestoAutoData::operator=(const CKestoAutoData &other)
     m_defaultSettings = other.m_defaultSettings;
     m_flow = other.m_flow;
     m_lastFlowDates = other.m_lastFlowDates;
+    m_flowAreasOfDates = other.m_flowAreasOfDates;
     return *this;
 }
 
@@ -133,6 +134,7 @@ void CKestoAutoData::takeFlowArea(const DownloadHeader &header)
         if (start.isValid())
             m_lastFlowDates.push_back(start);
     }
+    m_flowAreasOfDates.resize(m_lastFlowDates.size(), m_flow.areaCount());
     m_flow.InitDataFlowHR(header.imageAddress, header.flowAddress(), header.flowSize(), rawData(),
                           DownloadHeader::size);
 }
@@ -271,6 +273,7 @@ int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int co
     const bool otherIsNewer = GetDownloadDateTime() < other->GetDownloadDateTime();
     if (CKestoBaseData::ConcatenateWith(*other, index, count) != 0)
         return -1;
+    const int othersArea = m_flow.areaCount();
     m_flow.ConcatenateWith(other->m_flow);
     if (otherIsNewer) {
         m_inventoryNumber = other->m_inventoryNumber;
@@ -279,6 +282,7 @@ int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int co
     }
     m_lastFlowDates.insert(m_lastFlowDates.end(), other->m_lastFlowDates.begin(),
                            other->m_lastFlowDates.end());
+    m_flowAreasOfDates.resize(m_lastFlowDates.size(), othersArea);
     return 0;
 }
 

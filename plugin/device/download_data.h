@@ -54,6 +54,8 @@ public:
     void DestroyFlowHRRAW() { m_flow.Reset(); }
     /// Start of the newest flow recording of each merged download.
     const std::vector<CMyOleDateTime> &GetLastFlowHR() const { return m_lastFlowDates; }
+    /// From a place in GetLastFlowHR() to the number for RunFlowHRInterpreter(): an area may have no date.
+    int flowAreaOfDate(int index) const { return m_flowAreasOfDates.at(static_cast<std::size_t>(index)); }
 
     /// Pressure in tenths of cmH2O to its class: 0 up to 3 cmH2O, 18 from 21 on.
     static int GetTabPressureIndex(float pressure);
@@ -131,5 +133,6 @@ private:
     QByteArray m_statistics;
     AccessoryConfig m_accessory;
     std::vector<CMyOleDateTime> m_lastFlowDates;
+    std::vector<int> m_flowAreasOfDates;
     std::vector<QString> m_classificationLog;
 };

@@ -2,11 +2,15 @@
 
 #include "common/foundation/patient_record.h"
 #include "common/foundation/profile_file.h"
+#include "common/foundation/stored_file.h"
 #include "tests/support/memory_card.h"
+#include "tests/support/pdf_reader.h"
 #include "tests/support/simulated_device.h"
 
+#include <QDialog>
 #include <QFileInfo>
 #include <QLockFile>
+#include <QTreeWidget>
 
 #include <cstdio>
 
@@ -32,7 +36,7 @@ QString rootFor(const QString &source)
     return folder.path();
 }
 
-/// The way of a download to the patient and into the analysis.
+/// The way of a download to the patient and into the analysis, and onto paper.
 class DownloadRoad : public RunningProgram
 {
 protected:
@@ -49,6 +53,34 @@ protected:
         EXPECT_EQ(patient->info.lastName, "Dupont");
         EXPECT_GT(sessionsOnScreen(), 0);
         EXPECT_GE(sessionsOnDisk(), sessionsOnScreen());
+    }
+
+    /// Opens every page, then prints every item for all nights.
+    void expectAnalysedAndPrinted()
+    {
+        const int sessions = sessionsOnScreen();
+        for (const char *report : {"flow", "waveforms", "pressure", "synthesis"}) {
+            press(report);
+            ASSERT_TRUE(restsAt(Place::Analysis)) << report;
+        }
+        const QString figure = figureOnScreen(Txt::Max).simplified(); // pressure; of a bilevel device, leak
+        ASSERT_FALSE(figure.isEmpty());
+
+        person.answers["items"] = [](QDialog &box) {
+            const auto *items = box.findChild<QTreeWidget *>("items");
+            for (int i = 0; i < items->topLevelItemCount(); ++i)
+                items->topLevelItem(i)->setCheckState(0, Qt::Checked);
+            return "ok";
+        };
+        press("print");
+        ASSERT_EQ(opened.size(), 1);
+        EXPECT_EQ(QFileInfo(opened[0]).path(), window->document().patient()->folder());
+        const QString printed = PdfReader(opened[0]).text().simplified();
+        for (const QString &expected : {QString("Dupont"), figure, text(Txt::DownloadedSessions)})
+            EXPECT_TRUE(printed.contains(expected)) << expected.toStdString();
+        const QString stem = opened[0].chopped(4);
+        EXPECT_GT(readWholeText(stem + ".txt").count('\n'), sessions);
+        EXPECT_TRUE(readWholeText(stem + "_syn.txt").simplified().contains(figure));
     }
 
 private:
@@ -92,6 +124,7 @@ TEST_P(DeviceRoad, LeadsToANewPatientAndTheAnalysis)
         EXPECT_EQ(sessionsOnScreen(), nights);
         EXPECT_EQ(device->memory().storedSessions, 0);
     }
+    expectAnalysedAndPrinted();
 }
 
 class CardRoad : public DownloadRoad
@@ -115,6 +148,7 @@ TEST_F(CardRoad, LeadsToANewPatientAndTheAnalysis)
         EXPECT_EQ(sessionsOnScreen(), nights);
         EXPECT_FALSE(QFileInfo::exists(dump)) << "erased";
     }
+    expectAnalysedAndPrinted();
 }
 
 } // namespace

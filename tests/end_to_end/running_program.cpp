@@ -5,6 +5,7 @@
 #include "app/shell/box_notifier.h"
 #include "common/controls/look.h"
 #include "common/foundation/profile_file.h"
+#include "common/pdf_report/report_window.h"
 #include "gearbase/data/device_data.h"
 #include "plugin/settings/card_dialogs.h"
 
@@ -12,16 +13,31 @@
 #include <QDirIterator>
 #include <QRegularExpression>
 #include <QTest>
-#include <QTreeWidget>
 
 #include <algorithm>
+
+namespace
+{
+
+/// No viewer starts.
+class NotifierWithoutViewer : public BoxNotifier
+{
+public:
+    explicit NotifierWithoutViewer(QStringList &opened) : m_opened(opened) {}
+    void open(const QString &path) override { m_opened += path; }
+
+private:
+    QStringList &m_opened;
+};
+
+} // namespace
 
 RunningProgram::RunningProgram(const QString &patientRoot)
     : root(patientRoot.isEmpty() ? home.file("patients") : patientRoot)
 {
     QDir().mkpath(root);
     look::setUp(*qApp);
-    Notifier::install(std::make_shared<BoxNotifier>());
+    Notifier::install(std::make_shared<NotifierWithoutViewer>(opened));
     installDeviceHooks();
     program.start({"KVOMain", "INIT_DIR_PAT", root});
     window = std::make_unique<CMainFrame>(program);
@@ -73,7 +89,7 @@ RunningProgram::Place RunningProgram::place() const
 {
     if (QApplication::activeModalWidget())
         return Place::Elsewhere;
-    if (seen<QTreeWidget>("sessions"))
+    if (seen<QAbstractButton>("globalInfo"))
         return Place::Analysis;
     if (const auto *download = seen<QAbstractButton>("download"); download && download->isEnabled())
         return Place::DevicePanel;
@@ -97,10 +113,23 @@ bool RunningProgram::restsAt(Place where) const
     return QTest::qWaitFor(rests, patience);
 }
 
-int RunningProgram::sessionsOnScreen() const
+QString RunningProgram::figureOnScreen(Txt caption) const
 {
-    const auto *sessions = seen<QTreeWidget>("sessions");
-    return sessions ? sessions->topLevelItemCount() : 0;
+    if (const auto *report = seen<CReportWnd>("report"))
+        for (const ReportGroup &group : report->reportData().groups)
+            for (const auto &entry : group.entries)
+                if (const auto *row = std::get_if<CReportWndItem>(&entry);
+                    row && row->caption == text(caption))
+                    return row->value;
+    return {};
+}
+
+int RunningProgram::sessionsOnScreen()
+{
+    if (!seen<QAbstractButton>("globalInfo"))
+        return 0;
+    press("globalInfo");
+    return figureOnScreen(Txt::DownloadedSessions).toInt();
 }
 
 int RunningProgram::sessionsOnDisk() const

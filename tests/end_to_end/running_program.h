@@ -29,7 +29,10 @@ public:
     /// Waits until the program has come to rest there.
     bool restsAt(Place where) const;
 
-    int sessionsOnScreen() const;
+    /// The value of that row of the report that is shown; empty without one.
+    QString figureOnScreen(Txt caption) const;
+    /// As the page of global information says, which it opens.
+    int sessionsOnScreen();
     /// Of the largest download in the folders of the patients.
     int sessionsOnDisk() const;
     /// These, and nothing else; the files that they name may be any of a patient or the registry.
@@ -40,6 +43,7 @@ public:
     CKVOMainApp program;
     std::unique_ptr<CMainFrame> window;
     Person person;
+    QStringList opened; ///< the documents that the program has offered for viewing
 
 private:
     template <typename Control>

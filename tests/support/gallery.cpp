@@ -40,7 +40,7 @@ std::vector<Page> pages()
 std::vector<Box> boxes()
 {
     return joined({messageBoxes(), commonDialogs(), printingDialogs(), waveformDialogs(), settingsDialogs(),
-                   maintenanceDialogs(), deviceDialogs()});
+                   maintenanceDialogs(), deviceDialogs(), analysisDialogs()});
 }
 
 } // namespace gallery

@@ -44,6 +44,7 @@ std::vector<Box> waveformDialogs();
 std::vector<Page> chartPages();
 std::vector<Page> reportPages();
 std::vector<Page> settingsForms();
+std::vector<Box> analysisDialogs();
 std::vector<Box> messageBoxes();
 std::vector<Box> printingDialogs();
 std::vector<Box> commonDialogs();

@@ -71,6 +71,11 @@ TEST_F(TaskBar, ShowsTheReportsWithTheToolsOfTheOpenOne)
     bar.restoreReportSelection();
     EXPECT_TRUE(button("globalInfo").IsSelected());
 
+    button("flow").click(); // the view finds none
+    bar.restoreReportSelection();
+    EXPECT_TRUE(button("globalInfo").IsSelected());
+    EXPECT_EQ(visibleTools(), "period");
+
     bar.HideReportButtons();
     EXPECT_EQ(visible({"synthesis", "connection", "memoryCard"}), "connection memoryCard");
     EXPECT_EQ(visibleTools(), "");

@@ -1,11 +1,11 @@
 #include "plugin/analysis/analysis_view.h"
 
-#include "common/controls/column_list.h"
 #include "common/foundation/app_folders.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/stored_file.h"
 #include "gearbase/data/card_import.h"
 #include "plugin/device/download_data.h"
+#include "plugin/reports/period_analysis.h"
 #include "tests/support/memory_card.h"
 #include "tests/support/memory_image.h"
 #include "tests/support/modal_box.h"
@@ -66,7 +66,7 @@ protected:
     CKestoAutoAnalysis view{shell, nullptr};
 };
 
-TEST_F(AnalysisView, ListsTheSessionsOfADownloadOrSaysThatThereAreNone)
+TEST_F(AnalysisView, AnalysesADownloadOrSaysThatThereIsNone)
 {
     shell.load = [this](std::shared_ptr<CKestoBaseData> data) {
         data->SetDeviceType(card.device.type);
@@ -77,18 +77,13 @@ TEST_F(AnalysisView, ListsTheSessionsOfADownloadOrSaysThatThereAreNone)
         return true;
     };
     view.openDataFile();
-    const auto *sessions = control<CMyCListCtrl>("sessions");
-    ASSERT_TRUE(sessions->isVisible());
-    ASSERT_EQ(sessions->topLevelItemCount(), 3);
-    const QTreeWidgetItem &newest = *sessions->topLevelItem(0);
-    EXPECT_EQ(newest.text(0).left(10), "07/03/2024");
-    const auto minutes = static_cast<int>(card.device.sessions.back().minutes.size());
-    EXPECT_EQ(newest.text(1), QString::asprintf("%d h %02d", minutes / 60, minutes % 60));
-    EXPECT_EQ(newest.text(2), text(Txt::OK));
+    const auto *calendar = control<QWidget>("complianceCalendar");
+    EXPECT_TRUE(calendar->isVisible());
+    EXPECT_EQ(view.analysis()->daysOfUse(), 3);
 
     shell.load = {};
     view.openDataFile();
-    EXPECT_FALSE(sessions->isVisible());
+    EXPECT_FALSE(calendar->isVisible());
     EXPECT_TRUE(control<QLabel>("noData")->isVisible());
 }
 

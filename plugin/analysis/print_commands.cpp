@@ -1,0 +1,65 @@
+#include "plugin/analysis/print_commands.h"
+
+#include "common/controls/message_boxes.h"
+#include "common/controls/waiting_box.h"
+#include "common/foundation/notifier.h"
+#include "common/pdf_report/report_dialog.h"
+#include "plugin/reports/period_analysis.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+
+namespace
+{
+
+QString modelFamily(DeviceType type)
+{
+    return isBilevel(type) ? "Bil_" : type == DeviceType::Auto2730 ? "Std_" : "Auto_";
+}
+
+void present(const Printed &printed)
+{
+    if (!printed.failures.isEmpty())
+        Notifier::current().tell(printed.failures.join('\n'));
+    if (!printed.path.isEmpty())
+        Notifier::current().open(printed.path);
+}
+
+/// The pages are windows and print on this thread: the box comes, and Cancel is heard, between two items.
+Printed printPatiently(const ReportPrinter &printer, const std::vector<PrintItem> &items, QWidget *window)
+{
+    const QDeadlineTimer moment(100);
+    CWaitingDlg box(window);
+    box.setMessage(text(Txt::PleaseWait));
+    box.setWaitingTimeSec(0);
+    box.setModal(true);
+    bool cancelled = false;
+    QObject::connect(&box, &QDialog::rejected, [&] { cancelled = true; });
+    return printer.MakePDF(items, [&] {
+        if (box.isVisible())
+            QCoreApplication::processEvents();
+        else if (moment.hasExpired())
+            box.showBeside();
+        return !cancelled;
+    });
+}
+
+} // namespace
+
+void printComposedReport(const ReportPrinter &printer, const PeriodAnalysis &analysis, QWidget *window)
+{
+    const Days &days = analysis.selectedDays();
+    if (days.empty()) {
+        Notifier::current().tell(text(Txt::PleaseSelectAPeriodToAnalyse));
+        return;
+    }
+    DlgEditionReport dialog(modelFamily(analysis.data().GetDeviceType()), days.front(), days.back(), window);
+    if (dialog.exec() == QDialog::Accepted)
+        present(printPatiently(printer, dialog.GetItemToPrint(), window));
+}
+
+void printScreen(const ReportPrinter &printer, CKestoReportChildWnd &page, Txt name, QWidget *window)
+{
+    if (MsgDlg(window).DoModal(name, Txt::SaveScreenAsPdf, Buttons::OkCancel) == BoxResult::Ok)
+        present(printer.GeneratePDFReport(page, name));
+}

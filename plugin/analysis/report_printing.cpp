@@ -1,0 +1,200 @@
+#include "plugin/analysis/report_printing.h"
+
+#include "common/foundation/patient_record.h"
+#include "common/foundation/safe_path.h"
+#include "common/foundation/stored_file.h"
+#include "common/pdf_report/pdf_document.h"
+#include "common/pdf_report/temporary_pdf.h"
+#include "plugin/reports/device_report_page.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace
+{
+
+using enum PRINT_ITEM_TYPE;
+
+const QString pdfSuffix = QStringLiteral(".pdf");
+
+std::optional<ANALYSIS_REPORT> reportOf(PRINT_ITEM_TYPE type)
+{
+    switch (type) {
+    case NightCalendar:
+        return ANALYSIS_REPORT::Synthesis;
+    case Usage:
+    case Statistics:
+    case Evolution:
+        return ANALYSIS_REPORT::Treatment;
+    case WaveFormReport:
+    case Waveforms:
+        return ANALYSIS_REPORT::Waveforms;
+    case Flow:
+        return ANALYSIS_REPORT::Flow;
+    case SettingsList:
+        return ANALYSIS_REPORT::SettingsHistory;
+    case GlobalInformation:
+        return ANALYSIS_REPORT::GlobalInformation;
+    default:
+        return {};
+    }
+}
+
+/// Items that fill whole pages start their own, in the format of the current one.
+void turnToFormatOf(const PrintItem &item, CPDFDocument &document, double &y)
+{
+    const CPDFPageSize wanted =
+        item.type == Waveforms && document.options().WF_ORIENT ? CPDFPageSize::landscape() : CPDFPageSize();
+    if (document.GetPageSize().width == wanted.width)
+        return;
+    document.startPage(wanted);
+    y = 0;
+}
+
+/// Also on the systems with which a patient folder may be shared.
+QString asFileName(QString name)
+{
+    static const QRegularExpression forbidden(R"([\\/:*?"<>|\x00-\x1F\x7F])");
+    return name.replace(forbidden, "_");
+}
+
+void writeText(const QString &path, const QString &content, QStringList &failures)
+{
+    try {
+        writeWholeFile(path, "\xEF\xBB\xBF" + content.toUtf8());
+    } catch (const FileError &error) {
+        failures += formatText(Txt::TextFileNotWritten, QString::fromUtf8(error.what()));
+    }
+}
+
+} // namespace
+
+ReportPrinter::ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 language)
+    : m_analysis(analysis), m_pages(std::move(pages)), m_language(language)
+{
+}
+
+Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn) const
+{
+    const Days &days = m_analysis.selectedDays();
+    if (days.empty())
+        return {{}, {text(Txt::PleaseSelectAPeriodToAnalyse)}};
+    const QString dates = days.front().Format("%Y%m%d-") + days.back().Format("%Y%m%d");
+    const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
+
+    Printed printed = write(Txt::AnalysisComplianceReport, dates, [&](CPDFDocument &document) {
+        double y = 0;
+        for (const PrintItem &item : items) {
+            if (goOn && !goOn())
+                return false;
+            if (item.type != Usage || !hasStatistics) // both print the same
+                printItem(document, y, item);
+        }
+        return !goOn || goOn();
+    });
+    // Beside a temporary file they would lie where everybody can read them.
+    if (printed.path.isEmpty() || !m_analysis.patient())
+        return printed;
+    const QString stem = printed.path.chopped(pdfSuffix.size());
+    QString sessions;
+    m_analysis.data().ASCIIExport(sessions);
+    writeText(stem + ".txt", sessions, printed.failures);
+    writeText(stem + "_syn.txt", synthesisText(), printed.failures);
+    return printed;
+}
+
+Printed ReportPrinter::GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const
+{
+    return write(name, page.GetCurrentDateAndDuration(), [&](CPDFDocument &document) {
+        document.startPage(CPDFPageSize::landscape());
+        page.ExportScreenViewPDF(document, document.options().ONLY_WF);
+        return true;
+    });
+}
+
+void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem &item) const
+{
+    const auto putBack = qScopeGuard([this, days = m_analysis.selectedDays()] { m_analysis.select(days); });
+    if (item.type == PatientInformation || item.type == Notes) {
+        const CSLDataPatient *patient = m_analysis.patient();
+        if (!patient)
+            return;
+        turnToFormatOf(item, document, y);
+        const auto print = item.type == Notes ? &CSLDataPatient::ExportPDFNotes : &CSLDataPatient::ExportPDF;
+        (patient->*print)(document, CKestoReportChildWnd::GetLanguageFont(), y);
+        return;
+    }
+    const std::optional<ANALYSIS_REPORT> report = reportOf(item.type);
+    CKestoReportChildWnd *page = report ? m_pages(*report) : nullptr;
+    if (!page)
+        return;
+    if (report == ANALYSIS_REPORT::Waveforms && item.periodKind == PrintItem::lastPeriod)
+        m_analysis.select(item.first, item.last);
+    page->UpdateSelection(Days(m_analysis.selectedDays()));
+    turnToFormatOf(item, document, y);
+    page->ExportPDF(document, y, item);
+}
+
+QString ReportPrinter::synthesisText() const
+{
+    auto &page = dynamic_cast<CKestoAutoReportChildWnd &>(*m_pages(ANALYSIS_REPORT::Synthesis));
+    page.UpdateSelection(m_analysis.selectedDays());
+    QString lines;
+    for (const QString &line : page.GetSynthesisReportSummary())
+        lines += line + '\n';
+    return lines;
+}
+
+Printed ReportPrinter::write(Txt name, const QString &dates,
+                             const std::function<bool(CPDFDocument &)> &draw) const
+{
+    const QString path = pathFor(name, dates);
+    auto removeTemporary = qScopeGuard([&] {
+        if (!m_analysis.patient() && !path.isEmpty())
+            QFile::remove(path);
+    });
+    try {
+        CPDFDocument document(m_language);
+        setMarginTexts(document);
+        if (!document.NewDocument(path))
+            return {{}, {formatText(Txt::AccessToFileIsDenied, path.isEmpty() ? QDir::tempPath() : path)}};
+        if (!draw(document))
+            return {};
+        if (document.isBlank())
+            return {{}, {text(Txt::NoDataAvailable)}};
+        document.Close();
+    } catch (const CPDFException &error) {
+        return {{}, {error.GetErrMsg()}};
+    }
+    removeTemporary.dismiss();
+    return {path, {}};
+}
+
+QString ReportPrinter::pathFor(Txt name, const QString &dates) const
+{
+    const CSLDataPatient *patient = m_analysis.patient();
+    if (!patient)
+        return temporaryPdfPath("Report");
+    const QString file = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + dates + pdfSuffix;
+    return safeChild(patient->folder(), asFileName(file)).value_or(QString());
+}
+
+/// A loose page must still say whose it is.
+void ReportPrinter::setMarginTexts(CPDFDocument &document) const
+{
+    const CKestoAutoData &data = m_analysis.data();
+    const QString device = data.GetDeviceTypeLabel() + ' ' + data.GetSerialNumber();
+    if (const CSLDataPatient *patient = m_analysis.patient())
+        document.SetHeaderString(patient->info.lastName + ' ' + patient->info.firstName, " - ", device);
+    else
+        document.SetHeaderString({}, {}, device);
+
+    CTextBox footer;
+    footer.SetFont(CKestoReportChildWnd::GetLanguageFont());
+    footer.SetFontStyle(TXT_FONT_STYLE::Italic);
+    footer.SetFontColor(BASIC_COLOR::DarkGrey);
+    document.SetBMarginInfos({}, footer);
+}

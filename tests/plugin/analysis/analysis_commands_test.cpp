@@ -1,0 +1,260 @@
+#include "common/foundation/patient_change.h"
+#include "common/foundation/patient_record.h"
+#include "common/foundation/stored_file.h"
+#include "common/graphs/calendar_graph.h"
+#include "common/pdf_report/pdf_options.h"
+#include "plugin/analysis/report_printing.h"
+#include "plugin/analysis/session_facts.h"
+#include "plugin/reports/device_report_page.h"
+#include "tests/support/analysis_shell.h"
+#include "tests/support/box_script.h"
+#include "tests/support/full_disk.h"
+#include "tests/support/pdf_reader.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/sample_therapy.h"
+#include "tests/support/small_week.h"
+#include "tests/support/test_home.h"
+
+#include <QCheckBox>
+#include <QDir>
+#include <QTest>
+#include <QTreeWidget>
+
+namespace
+{
+
+using Item = PRINT_ITEM_TYPE;
+
+class Analysis : public testing::Test
+{
+protected:
+    Analysis()
+    {
+        patient->info.lastName = "Martin";
+        patient->store();
+        view.resize(1280, 700);
+        view.show();
+        open(smallWeek(DeviceType::Auto2700));
+    }
+    ~Analysis() override { RecordingNotifier::restore(); }
+
+    void open(const DeviceDescription &device) { view.showData(downloadOf(device), patient); }
+    const Days &selected() const { return view.analysis()->selectedDays(); }
+    CCalendarGraph &calendar() { return *view.findChild<CCalendarGraph *>("complianceCalendar"); }
+    void click(const Days &days)
+    {
+        calendar().SelectItems(days);
+        emit calendar().dayClicked({});
+    }
+    CKestoReportChildWnd &shownPage() const
+    {
+        const auto pages = view.findChildren<CKestoReportChildWnd *>();
+        return **std::ranges::find_if(pages, &QWidget::isVisible);
+    }
+    /// The report on screen, as text.
+    QString summary() const
+    {
+        QString lines;
+        for (const QString &line :
+             dynamic_cast<CKestoAutoReportChildWnd &>(shownPage()).GetSynthesisReportSummary())
+            lines += line + '\n';
+        return lines;
+    }
+    Printed print(const std::vector<Item> &types, int periodKind = PrintItem::allData)
+    {
+        std::vector<PrintItem> items;
+        for (const Item type : types)
+            items.push_back({type, june(1), june(7), periodKind});
+        return view.printer().MakePDF(items);
+    }
+
+    const TestHome home;
+    std::shared_ptr<RecordingNotifier> notifier = RecordingNotifier::install();
+    std::shared_ptr<CSLDataPatient> patient = std::make_shared<CSLDataPatient>("P1", home.path());
+    AnalysisShell shell;
+    CKestoAutoAnalysis &view = shell.view;
+};
+
+BoxScript::Step excludeRamp()
+{
+    return {[](QDialog &box) { box.findChild<QCheckBox *>("excludeRamp")->click(); }, "ok"};
+}
+
+TEST_F(Analysis, EveryPageFollowsTheNightsChosenInTheCalendar)
+{
+    EXPECT_EQ(view.shownReport(), ANALYSIS_REPORT::Synthesis);
+    EXPECT_EQ(calendar().GetSelectedCount(), 7);
+    EXPECT_EQ(calendar().chartData().curves.all().at(0).items().at(2).GetY(), 5.5);
+    view.runReport(ReportCommand::Pressure);
+    const QString week = summary();
+
+    click({june(7)});
+    const QString night = summary();
+    EXPECT_NE(night, week);
+    EXPECT_TRUE(night.contains("3.3 evts/h")) << "18 events in 330 minutes\n" << night.toStdString();
+    view.runReport(ReportCommand::Synthesis);
+    EXPECT_EQ(summary(), night);
+}
+
+TEST_F(Analysis, OtherDataBringNewPagesAndWithoutASessionTheGlobalInformation)
+{
+    click({june(7)});
+    open(smallWeek(DeviceType::Bilevel2720));
+    EXPECT_EQ(calendar().GetSelectedCount(), 7);
+    EXPECT_TRUE(summary().contains(text(Txt::AverageRespiratoryRate)));
+
+    view.showData(std::make_shared<CKestoAutoData>(), patient);
+    EXPECT_EQ(view.shownReport(), ANALYSIS_REPORT::GlobalInformation);
+    for (const ReportCommand command :
+         {ReportCommand::Synthesis, ReportCommand::Pressure, ReportCommand::Flow, ReportCommand::Print,
+          ReportCommand::PatientCard})
+        view.runReport(command);
+    EXPECT_EQ(shell.tools, ReportCommand::Pressure);
+    EXPECT_EQ(notifier->messages(),
+              (std::vector{text(Txt::NoDataAvailable), text(Txt::PleaseSelectAPeriodToAnalyse),
+                           text(Txt::FunctionNotAvailableForThisTypeOf)}));
+}
+
+TEST_F(Analysis, StoresNewThresholdsBesideWhatAnotherComputerHasWritten)
+{
+    CSLDataPatient elsewhere("P1", home.path());
+    ASSERT_TRUE(changePatient(elsewhere, [](CSLDataPatient &stored) { stored.SetFreeNotes("new mask"); }));
+    const QString before = summary();
+    const BoxScript user({excludeRamp()});
+    view.runReport(ReportCommand::ReportSettings);
+
+    EXPECT_NE(summary(), before);
+    ASSERT_EQ(elsewhere.Load(), 0);
+    EXPECT_EQ(elsewhere.GetAP().getExcludeEvtInRamp(), 1u);
+    EXPECT_EQ(elsewhere.GetFreeNotes(), "new mask");
+}
+
+TEST_F(Analysis, KeepsTheOldThresholdsWhenTheNewCannotBeStored)
+{
+    QFile::remove(patient->patientFile());
+    const BoxScript user({excludeRamp()});
+    emit shownPage().parametersRequested();
+    EXPECT_FALSE(view.analysis()->excludesRamp());
+    EXPECT_EQ(notifier->messages().size(), 1u);
+}
+
+TEST_F(Analysis, ChoosesThePeriodByTheSettingsInForce)
+{
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 9, {2022, 6, 9, 22, 0, 0});
+    for (TherapySession &session : device.sessions)
+        for (TherapyMinute &minute : session.minutes)
+            minute.settingsChanged = false;
+    device.sessions[1].minutes[0].settingsChanged = device.sessions[5].minutes[0].settingsChanged = true;
+    open(device);
+    const auto clickRow = [](int row) {
+        return BoxScript::Step(
+            [row](QDialog &box) {
+                auto *rows = box.findChild<QTreeWidget *>("rows");
+                emit rows->itemClicked(rows->topLevelItem(row), 0);
+            },
+            "ok");
+    };
+    const struct {
+        BoxScript::Step step;
+        int first, last;
+    } cases[] = {
+        {"cancel", 1, 9}, {clickRow(1), 2, 5}, {"ok", 2, 5}, {clickRow(0), 2, 5}, {clickRow(1), 2, 9}};
+    for (const auto &[step, first, last] : cases) {
+        const BoxScript user({step});
+        view.runReport(ReportCommand::Period);
+        EXPECT_EQ(selected().front().GetDay(), first);
+        EXPECT_EQ(selected().back().GetDay(), last);
+        EXPECT_EQ(calendar().GetSelectedCount(), last - first + 1);
+    }
+}
+
+TEST_F(Analysis, ShowsTheSessionThatRanAtATime)
+{
+    EXPECT_EQ(sessionAt(*view.analysis(), june(7, 15)), nullptr);
+    const DeviceSession *first = sessionAt(*view.analysis(), june(2, 1));
+    ASSERT_TRUE(first);
+    QStringList values;
+    for (const ReportRow &row : sessionRows(*first))
+        values += row.value;
+    EXPECT_EQ(values.mid(1).join('|').toStdString(),
+              "5 h 00|4 h 50|0 h 20|0 h 10|OK|7.7 cmH2O|17 l/min|14|7|5|2|31|17");
+    const TimeShares shares = timeShares(*first);
+    EXPECT_NEAR(shares.percent.at(8 - shares.firstClass) / shares.percent.at(4 - shares.firstClass), 13.5,
+                0.1);
+
+    const BoxScript user({"ok"});
+    emit shownPage().sessionRequested(june(2, 1));
+}
+
+TEST_F(Analysis, PrintsTheSelectedNightsWithTwoTextFiles)
+{
+    view.runReport(ReportCommand::Pressure); // the synthesis page is out of date
+    click({june(6), june(7)});
+    const Printed printed =
+        print({Item::PatientInformation, Item::Usage, Item::Statistics, Item::NightCalendar});
+    const QString stem = patient->folder() + "/P1 - Analysis Compliance Report 20220606-20220607";
+    EXPECT_EQ(printed.path, stem + ".pdf");
+    EXPECT_EQ(printed.failures, QStringList());
+
+    const PdfReader pdf(printed.path);
+    EXPECT_EQ(pdf.text().count(text(Txt::StatisticalReport)), 1);
+    EXPECT_TRUE(pdf.text().contains("3.3 evts/h"));
+    for (const QString &page : pdf.pages())
+        EXPECT_TRUE(page.contains("Martin"));
+    EXPECT_EQ(readWholeFile(stem + "_syn.txt"), "\xEF\xBB\xBF" + summary().toUtf8());
+    EXPECT_EQ(readWholeFile(stem + ".txt").trimmed().count('\n'), 5) << "a line for each session";
+}
+
+TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
+{
+    click({june(1), june(7)});
+    const QString path = print({Item::GlobalInformation}).path;
+    const QByteArray old = readWholeFile(path);
+    const struct {
+        std::function<Printed()> attempt;
+        QString told;
+    } cases[] = {
+        {[&] {
+             return print({Item::Waveforms, Item::Flow}, PrintItem::memorisedSelection);
+         },
+         text(Txt::NoDataAvailable)},
+        {[&] {
+             const FullDisk disk(1000);
+             return print({Item::Statistics});
+         },
+         path},
+        {[&] {
+             QDir().rename(patient->folder(), home.file("away"));
+             const Printed printed = print({Item::Statistics});
+             QDir().rename(home.file("away"), patient->folder());
+             return printed;
+         },
+         formatText(Txt::AccessToFileIsDenied, path)},
+        {[&] {
+             int asked = 0;
+             return view.printer().MakePDF({{Item::Statistics, {}, {}}}, [&] { return ++asked < 2; });
+         },
+         {}}};
+    for (const auto &[attempt, told] : cases) {
+        SCOPED_TRACE(told.toStdString());
+        const Printed printed = attempt();
+        EXPECT_EQ(printed.path, QString());
+        EXPECT_EQ(printed.failures.size(), told.isEmpty() ? 0 : 1);
+        EXPECT_TRUE(printed.failures.join(' ').contains(told));
+        EXPECT_EQ(readWholeFile(path), old);
+        EXPECT_EQ(selected(), (Days{june(1), june(7)}));
+    }
+}
+
+TEST_F(Analysis, TellsOfATextFileThatCannotBeWrittenAndKeepsNamesInTheFolder)
+{
+    patient->SetPUID("12:34*");
+    const QString stem = patient->folder() + "/12_34_ - Analysis Compliance Report 20220601-20220607";
+    QDir().mkpath(stem + ".txt");
+    const Printed printed = print({Item::Statistics});
+    EXPECT_EQ(printed.path, stem + ".pdf");
+    EXPECT_TRUE(printed.failures.size() == 1 && printed.failures[0].contains(stem + ".txt"));
+    EXPECT_TRUE(QFile::exists(stem + "_syn.txt"));
+}
+
+} // namespace
