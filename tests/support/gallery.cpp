@@ -33,14 +33,14 @@ const QStringList &samples()
 std::vector<Page> pages()
 {
     return joined({controlPages(), listPages(), signalPages(), printingPages(), settingsForms(),
-                   maintenancePages(), graphPages(), waveformPages(), chartPages(), nightPages(),
-                   reportPages()});
+                   maintenancePages(), graphPages(), waveformPages(), recordingPages(), chartPages(),
+                   nightPages(), reportPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), printingDialogs(), waveformDialogs(), settingsDialogs(),
-                   maintenanceDialogs(), deviceDialogs(), analysisDialogs()});
+    return joined({messageBoxes(), commonDialogs(), printingDialogs(), waveformDialogs(), recordingDialogs(),
+                   settingsDialogs(), maintenanceDialogs(), deviceDialogs(), analysisDialogs()});
 }
 
 } // namespace gallery

@@ -41,6 +41,8 @@ std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
 std::vector<Page> waveformPages();
 std::vector<Box> waveformDialogs();
+std::vector<Page> recordingPages();
+std::vector<Box> recordingDialogs();
 std::vector<Page> chartPages();
 std::vector<Page> reportPages();
 std::vector<Page> settingsForms();
