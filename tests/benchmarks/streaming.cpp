@@ -129,7 +129,7 @@ void paintStream(benchmark::State &state)
     for (int second = 0; second < 50; ++second)
         stream.passSecond();
     for (auto _ : state)
-        stream.view.repaint();
+        benchmark::DoNotOptimize(stream.view.grab());
 }
 BENCHMARK(paintStream)->Arg(2700)->Arg(2720)->Iterations(50)->Unit(benchmark::kMillisecond);
 
