@@ -106,7 +106,10 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
     case PanelCommand::Download:
         return startDownload();
     case PanelCommand::CurrentSession:
+        run([this](CommandContext &context) { OnShowCurrentSession(context); });
+        break;
     case PanelCommand::AllSessions:
+        run([this](CommandContext &context) { OnShowRecordedSessions(context); });
         break;
 
     case PanelCommand::Settings:
@@ -129,6 +132,7 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
         break;
 
     case PanelCommand::RealCurves:
+        run([this](CommandContext &context) { OnShowRealCurves(context); });
         break;
 
     case PanelCommand::Accessory:

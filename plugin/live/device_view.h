@@ -8,9 +8,11 @@
 #include <memory>
 #include <optional>
 
+class CDisplaySessionView;
 class DownloadPage;
 class Page_BaseView;
 class Page_MainView;
+class Page_RealCurveView;
 class Page_RLTView;
 class Page_SamplingView;
 class QStackedWidget;
@@ -59,9 +61,16 @@ private:
     void takeResults();
     void take(const PanelReadings &readings);
     void take(const MemoryProgress &progress);
+    void take(const SessionReading &reading);
     void take(const LinkFailure &failure);
     /// What concerns only the page on show.
     void take(const auto &result);
+
+    // Sessions and real curves
+    CDisplaySessionView &sessionPage();
+    void OnShowCurrentSession(CommandContext &context);
+    void OnShowRecordedSessions(CommandContext &context);
+    void OnShowRealCurves(CommandContext &context);
 
     // Take-over and give-back of the link
     void takeOver(ProtocolRSThread &lent);
@@ -93,6 +102,8 @@ private:
     std::optional<Txt> m_linkFailure; ///< kept until the commands have ended
 
     QStackedWidget *m_pages;
+    CDisplaySessionView *m_sessionPage = nullptr; ///< made when it is first shown, as the next
+    Page_RealCurveView *m_realCurvePage = nullptr;
     Page_MainView *m_panel;
     Page_RLTView *m_polygraph = nullptr; ///< made when it is first shown, as the next
     Page_SamplingView *m_sampling = nullptr;

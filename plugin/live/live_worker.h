@@ -54,6 +54,9 @@ private:
     void pass(PausableWorker &worker);
     void run(KeepAlive &);
     void run(MemoryRead &reading);
+    void run(CurrentSession &job);
+    void run(RecordedSession &job);
+    void run(RealCurves &);
     void run(DevicePanel &panel);
     void readPanel(CKestoAutoSettings &settings, PanelReadings &readings);
     void holdKey(int mask);

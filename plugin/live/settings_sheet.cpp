@@ -61,16 +61,19 @@ void drawRows(CPDFDocument &document, const Rows &rows, double spacing, double &
 
 } // namespace
 
-void DrawSettingsSheet(CPDFDocument &document, const CKestoAutoData &data)
+double DrawSettingsSheet(CPDFDocument &document, const CKestoAutoData &data)
 {
     const CKestoAutoSettings &settings = data.currentSettings();
     double y = document.GetPageSize().top;
     drawSheetTitle(document, text(Txt::SettingChange), y);
     drawRows(document, identityRows(data), 2, y);
-    if (settings.IsBilevel())
-        return drawRows(document, settings.GetBilevelSettingsStrings(), 1.5, y);
-    drawRows(document, pressureRows(settings), 2, y);
-    drawRows(document, comfortRows(settings), 2, y);
+    if (settings.IsBilevel()) {
+        drawRows(document, settings.GetBilevelSettingsStrings(), 1.5, y);
+    } else {
+        drawRows(document, pressureRows(settings), 2, y);
+        drawRows(document, comfortRows(settings), 2, y);
+    }
+    return y;
 }
 
 bool WriteSettingsPDF(const CKestoAutoData &data, const QString &path, quint16 language)

@@ -4,6 +4,7 @@
 #include "common/foundation/texts.h"
 #include "plugin/device/settings_record.h"
 #include "plugin/live/download_image.h"
+#include "plugin/live/session_browsing.h"
 
 #include <QByteArray>
 
@@ -24,6 +25,31 @@ struct MemoryRead {
 struct MemoryProgress {
     int stepsDone = 0;
     QByteArray download; ///< empty until everything has been read
+};
+
+/// Reads the session in progress, again and again.
+struct CurrentSession {
+    CKestoAutoSettings settings;
+    DeviceArea header;
+    int headerWords = 0;
+};
+/// Reads one stored session, then only the configuration.
+struct RecordedSession {
+    CKestoAutoSettings settings;
+    SessionPlace place;
+    int headerWords = 0;
+    bool isRead = false;
+};
+struct SessionReading {
+    CKestoAutoSettings settings;
+    std::optional<QByteArray> record;
+};
+
+/// Reads what the running curves of a bilevel device show, about 25 times a second.
+struct RealCurves {
+};
+struct RealCurveRecord {
+    QByteArray bytes;
 };
 
 /// Presses the keys that the user clicked and reads what the panel shows. The settings record is a copy of
@@ -65,7 +91,7 @@ struct LinkFailure {
     Txt message{}; ///< Txt{}: nothing to be told
 };
 
-using WORKER_MODE =
-    std::variant<KeepAlive, MemoryRead, DevicePanel, RealTimeBuffer, SamplePolling, Streaming>;
-using WorkerResult =
-    std::variant<MemoryProgress, PanelReadings, RealTimeBlock, PolledSample, StreamedFrame, LinkFailure>;
+using WORKER_MODE = std::variant<KeepAlive, MemoryRead, CurrentSession, RecordedSession, RealCurves,
+                                 DevicePanel, RealTimeBuffer, SamplePolling, Streaming>;
+using WorkerResult = std::variant<MemoryProgress, SessionReading, RealCurveRecord, PanelReadings,
+                                  RealTimeBlock, PolledSample, StreamedFrame, LinkFailure>;

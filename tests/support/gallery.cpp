@@ -32,15 +32,16 @@ const QStringList &samples()
 
 std::vector<Page> pages()
 {
-    return joined({controlPages(), listPages(), signalPages(), printingPages(), settingsForms(),
-                   maintenancePages(), graphPages(), waveformPages(), recordingPages(), chartPages(),
-                   nightPages(), reportPages()});
+    return joined({controlPages(), listPages(), sessionPages(), signalPages(), printingPages(),
+                   settingsForms(), maintenancePages(), graphPages(), waveformPages(), recordingPages(),
+                   chartPages(), nightPages(), reportPages()});
 }
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), printingDialogs(), waveformDialogs(), recordingDialogs(),
-                   settingsDialogs(), maintenanceDialogs(), deviceDialogs(), analysisDialogs()});
+    return joined({messageBoxes(), commonDialogs(), realCurveDialogs(), printingDialogs(), waveformDialogs(),
+                   recordingDialogs(), settingsDialogs(), maintenanceDialogs(), deviceDialogs(),
+                   analysisDialogs()});
 }
 
 } // namespace gallery

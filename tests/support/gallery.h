@@ -36,6 +36,8 @@ std::vector<Page> nightPages();
 std::vector<Page> controlPages();
 std::vector<Page> printingPages();
 std::vector<Page> listPages();
+std::vector<Page> sessionPages();
+std::vector<Box> realCurveDialogs();
 std::vector<Page> signalPages();
 std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();
