@@ -35,7 +35,7 @@ bool offerCard(const DeviceDescription &device)
 {
     const QString folder = AppFolders::inHome("Memory card");
     QDir(folder).removeRecursively();
-    sampleCard(device).write(folder);
+    sampleCard(device).write(folder + Clock::now().Format("/%Y%m%d")); // data are sought below eight digits
     return appProfile().setText("Dovozeraro", "SDSourceDir", folder);
 }
 
