@@ -32,7 +32,7 @@ void drawRealCurves(benchmark::State &state)
     const CKestoAutoData data;
     Page_RealCurveView page(data);
     page.resize(1700, 900);
-    page.grab();
+    page.show(); // a hidden page would be resized, and so emptied, by every grab
     int count = 0;
     const auto next = [&] { page.OnWorkerData(RealCurveRecord{QByteArray(20, char(60 + ++count % 70))}); };
     while (count < 13200)
