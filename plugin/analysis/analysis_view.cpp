@@ -7,12 +7,14 @@
 #include "common/foundation/profile_file.h"
 #include "common/graphs/calendar_graph.h"
 #include "gearbase/analysis/background_work.h"
+#include "gearbase/analysis/recording_analysis.h"
 #include "gearbase/data/card_import.h"
 #include "gearbase/dialogs/card_check_list.h"
 #include "gearbase/dialogs/card_writing.h"
 #include "gearbase/dialogs/stack_dialog.h"
 #include "plugin/analysis/compliance_calendar.h"
 #include "plugin/analysis/print_commands.h"
+#include "plugin/analysis/recording_commands.h"
 #include "plugin/analysis/session_dialog.h"
 #include "plugin/analysis/session_facts.h"
 #include "plugin/analysis/upload.h"
@@ -118,8 +120,8 @@ public:
 /// A report page as the view knows it.
 struct CKestoAutoAnalysis::PageKind {
     ANALYSIS_REPORT report;
-    std::optional<ReportCommand> button; ///< none: it is only printed
-    std::unique_ptr<CKestoReportChildWnd> (*make)(PeriodAnalysis &);
+    std::optional<ReportCommand> button;                             ///< none: it is only printed
+    std::unique_ptr<CKestoReportChildWnd> (*make)(PeriodAnalysis &); ///< null: the page of the recordings
     Txt screenPrint{}; ///< the name of a print of its screen, if it has one
 };
 
@@ -130,6 +132,7 @@ const std::vector<CKestoAutoAnalysis::PageKind> &CKestoAutoAnalysis::pageKinds()
     static const std::vector<PageKind> kinds{
         {R::Synthesis, C::Synthesis, overPeriod<CKestoAutoSynthesisReport>},
         {R::Treatment, C::Pressure, overPeriod<CKestoAutoTreatmentReport>},
+        {R::Oximetry, C::Oximetry, nullptr, Txt::RecordingReportTitle},
         {R::GlobalInformation, C::GlobalInfo, overPeriod<CKestoAutoGlobalInfoReport>},
         {R::SettingsHistory, std::nullopt, overPeriod<CKestoAutoSettingsReport>},
     };
@@ -181,6 +184,8 @@ void CKestoAutoAnalysis::showData(std::shared_ptr<CKestoBaseData> data,
 {
     dropData();
     if (auto own = std::dynamic_pointer_cast<CKestoAutoData>(data)) {
+        if (patient && own->GetOxyIndex() && own->GetOxyIndex()->HasData())
+            m_recordings = std::make_unique<RecordingCommands>(own, patient, this);
         m_analysis = std::make_unique<PeriodAnalysis>(std::move(own), std::move(patient));
         connect(m_analysis.get(), &PeriodAnalysis::changed, this, &CKestoAutoAnalysis::selectionChanged);
         calendar().SetLanguage(m_shell.language());
@@ -203,6 +208,7 @@ void CKestoAutoAnalysis::openDataFile()
 void CKestoAutoAnalysis::dropData()
 {
     dropPages();
+    m_recordings.reset();
     m_analysis.reset();
     m_card.reset();
     m_cardSettings.reset();
@@ -216,8 +222,7 @@ void CKestoAutoAnalysis::showWhatThereIs()
         m_shell.hideReports();
         return;
     }
-    const CSLDataOxyIndex *recordings = m_analysis->data().GetOxyIndex();
-    m_shell.setOximetryReports(recordings && recordings->HasData());
+    m_shell.setOximetryReports(m_recordings != nullptr);
     // The task bar presses that button at once.
     m_shell.showReports(m_analysis->nights().empty() ? ReportCommand::GlobalInfo : ReportCommand::Synthesis);
 }
@@ -267,6 +272,14 @@ bool CKestoAutoAnalysis::useFlowOf(CheckedRun dates)
 void CKestoAutoAnalysis::applyParameters(const AnalyzeParameters &parameters)
 {
     m_analysis->setParameters(parameters);
+    if (m_recordings)
+        m_recordings->recording().applyThresholds();
+}
+
+void CKestoAutoAnalysis::notesChanged()
+{
+    if (m_recordings)
+        m_recordings->notesChanged();
 }
 
 // Pages
@@ -274,9 +287,11 @@ void CKestoAutoAnalysis::applyParameters(const AnalyzeParameters &parameters)
 std::unique_ptr<CKestoReportChildWnd> CKestoAutoAnalysis::makePage(ANALYSIS_REPORT report)
 {
     const PageKind *kind = kindOf(report);
-    if (!kind || (report == ANALYSIS_REPORT::Flow && !m_analysis->data().RunFlowHRInterpreter()))
+    if (!kind || (!kind->make && !m_recordings) ||
+        (report == ANALYSIS_REPORT::Flow && !m_analysis->data().RunFlowHRInterpreter()))
         return nullptr;
-    std::unique_ptr<CKestoReportChildWnd> made = kind->make(*m_analysis);
+    std::unique_ptr<CKestoReportChildWnd> made =
+        kind->make ? kind->make(*m_analysis) : m_recordings->makePage();
     using Report = CKestoReportChildWnd;
     connect(made.get(), &Report::parametersRequested, this, &CKestoAutoAnalysis::OnReportRClick);
     connect(made.get(), &Report::printRequested, this, &CKestoAutoAnalysis::OnActionEditionWaveForm);
@@ -293,6 +308,8 @@ void CKestoAutoAnalysis::showSession(const CMyOleDateTime &within)
 
 void CKestoAutoAnalysis::showRecordingOf(const CMyOleDateTime &night)
 {
+    if (m_recordings && m_recordings->recording().chooseNight(night))
+        return m_shell.showReports(ReportCommand::Oximetry);
     if (m_analysis->data().RunFlowHRInterpreter())
         m_analysis->pendingPosition = flowStartFrom(m_analysis->data().GetFlowHR(), night);
     m_shell.showReports(ReportCommand::Flow);
@@ -308,14 +325,23 @@ void CKestoAutoAnalysis::runReport(ReportCommand command)
         const auto kind = std::ranges::find(pageKinds(), command, &PageKind::button);
         if (kind == pageKinds().end())
             runTool(command);
-        else if (ShowReport(kind->report))
+        else if (openReport(kind->report))
             return m_shell.showReportTools(command);
-        else
-            Notifier::current().tell(text(Txt::NoDataAvailable));
         m_shell.restoreReportSelection();
     } catch (const WindowGone &) {
         // The view has been deleted while the command waited.
     }
+}
+
+/// False when it does not open; unless he has cancelled, the user has been told why.
+bool CKestoAutoAnalysis::openReport(ANALYSIS_REPORT report)
+{
+    if (report == ANALYSIS_REPORT::Oximetry && m_recordings && !m_recordings->load())
+        return false;
+    const bool isShown = ShowReport(report);
+    if (!isShown)
+        Notifier::current().tell(text(Txt::NoDataAvailable));
+    return isShown;
 }
 
 void CKestoAutoAnalysis::runTool(ReportCommand command)
@@ -330,7 +356,7 @@ void CKestoAutoAnalysis::runTool(ReportCommand command)
     case ReportCommand::PatientCard:
         return showPatientCard();
     case ReportCommand::Period:
-        return choosePeriod();
+        return shownReport() == ANALYSIS_REPORT::Oximetry ? m_recordings->choosePeriods() : choosePeriod();
     case ReportCommand::ReportSettings:
         return OnReportRClick();
     case ReportCommand::AddScreenCopy:

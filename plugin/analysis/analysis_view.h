@@ -7,6 +7,7 @@
 class CKestoAutoSettings;
 class PeriodAnalysis;
 class QPushButton;
+class RecordingCommands;
 class ReportPrinter;
 
 /// The analysis of a download of an auto-CPAP or bilevel device: its pages and the commands of the task bar.
@@ -22,6 +23,7 @@ public:
     void showData(std::shared_ptr<CKestoBaseData> data, std::shared_ptr<CSLDataPatient> patient) override;
     void openDataFile() override;
     void runReport(ReportCommand command) override;
+    void notesChanged() override;
     void runExpertKey(ExpertKey key) override;
     void readMemoryCard(CardReading reading) override;
     bool holdBack(Request request) override;
@@ -51,6 +53,7 @@ private:
     void dropData();
     void showWhatThereIs();
 
+    bool openReport(ANALYSIS_REPORT report);
     void runTool(ReportCommand command);
     void OnReportRClick();
     void showSession(const CMyOleDateTime &within);
@@ -66,7 +69,8 @@ private:
 
     Shell &m_shell;
     std::unique_ptr<PeriodAnalysis> m_analysis;
-    std::pair<int, int> m_flowAreas; ///< first and last of those in use
+    std::unique_ptr<RecordingCommands> m_recordings; ///< they lie in the patient's folder: null without one
+    std::pair<int, int> m_flowAreas;                 ///< first and last of those in use
     // The patient card and what it will program, from its first opening until other data come
     std::shared_ptr<CDeviceSDcard> m_card;
     std::shared_ptr<CKestoAutoSettings> m_cardSettings;

@@ -1,3 +1,6 @@
+#include "gearbase/analysis/oximetry_base_page.h"
+#include "plugin/analysis/analysis_view.h"
+#include "plugin/reports/period_analysis.h"
 #include "tests/end_to_end/running_program.h"
 
 #include "common/foundation/patient_record.h"
@@ -83,6 +86,27 @@ protected:
         EXPECT_TRUE(readWholeText(stem + "_syn.txt").simplified().contains(figure));
     }
 
+    /// Opens the latest recording, lets the program score it, and prints it.
+    void expectRecordingShownAndPrinted()
+    {
+        press("oximetry");
+        ASSERT_TRUE(restsAt(Place::Analysis));
+        auto *page = window->findChild<CKestoOxyReport *>();
+        ASSERT_TRUE(page && page->isVisible());
+        emit page->automaticAnalysisRequested();
+        const CKestoBaseData &data =
+            dynamic_cast<CKestoAutoAnalysis &>(window->activeView()).analysis()->data();
+        EXPECT_TRUE(QFileInfo::exists(data.GetManualEventPathFileName()));
+
+        opened.clear();
+        window->activeView().runReport(ReportCommand::PrintScreen);
+        ASSERT_EQ(opened.size(), 1);
+        const QStringList pages = PdfReader(opened[0]).pages();
+        ASSERT_GE(pages.size(), 2);
+        EXPECT_TRUE(pages.first().contains("Dupont"));
+        EXPECT_TRUE(pages.last().contains(data.GetStartRecordTime().Format(text(Txt::DateTimePattern))));
+    }
+
 private:
     QLockFile m_turn;
 };
@@ -149,6 +173,8 @@ TEST_F(CardRoad, LeadsToANewPatientAndTheAnalysis)
         EXPECT_FALSE(QFileInfo::exists(dump)) << "erased";
     }
     expectAnalysedAndPrinted();
+    if (ownCard.isEmpty() || window->findChild<QWidget *>("oximetry")->isVisible())
+        expectRecordingShownAndPrinted();
 }
 
 } // namespace

@@ -1,0 +1,80 @@
+#include "plugin/analysis/recording_commands.h"
+
+#include "common/foundation/notifier.h"
+#include "gearbase/analysis/background_work.h"
+#include "gearbase/analysis/recording_analysis.h"
+#include "gearbase/dialogs/detection_sheet.h"
+#include "gearbase/dialogs/recording_periods_dialog.h"
+#include "plugin/device/download_data.h"
+#include "plugin/reports/oximetry_page.h"
+
+RecordingCommands::RecordingCommands(std::shared_ptr<CKestoAutoData> data,
+                                     std::shared_ptr<CSLDataPatient> patient, QWidget *window)
+    : m_data(std::move(data)), m_recording(std::make_shared<RecordingAnalysis>(m_data, std::move(patient))),
+      m_window(window)
+{
+}
+
+std::unique_ptr<CKestoReportChildWnd> RecordingCommands::makePage()
+{
+    auto page = std::make_unique<CKestoAutoOxyReport>(*m_recording);
+    m_page = page.get();
+    QObject::connect(m_page, &CKestoOxyReport::automaticAnalysisRequested, m_page,
+                     [this] { analyseAutomatically(); });
+    return page;
+}
+
+bool RecordingCommands::load()
+{
+    if (!m_recording->needsLoading())
+        return true;
+    if (m_page)
+        m_page->releaseRecording();
+    std::stop_source stop;
+    std::optional<CError> error;
+    // The thread shares the recording: the window, and this with it, may go meanwhile.
+    workAside(
+        m_window,
+        [&, recording = m_recording] {
+            try {
+                error = recording->load(stop.get_token());
+            } catch (const std::bad_alloc &) {
+                error.emplace(CError::EErrorType::Error, Txt::SelectionRequiresTooMuchDataPleaseRestrict);
+            }
+        },
+        [&] { stop.request_stop(); });
+    if (m_page)
+        m_page->UpdateReport();
+    if (error)
+        Notifier::current().tell(std::vector{*error});
+    return !error && !stop.stop_requested();
+}
+
+void RecordingCommands::choosePeriods()
+{
+    constexpr unsigned mostDays = 10;
+    CDlgAnalysisPeriodForOxy dialog(m_window);
+    if (CMyOleDateTime from, to; m_data->GetFilterBounds(from, to))
+        dialog.SetFilterBounds(from, to);
+    dialog.SetParameters(m_data->GetOxyIndex(), m_recording->periods(), mostDays);
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    if (m_recording->choose(dialog.GetResults(false)))
+        load();
+    else
+        Notifier::current().tell(text(Txt::NoDataAvailable));
+}
+
+void RecordingCommands::notesChanged()
+{
+    if (m_page)
+        m_page->UpdateReport();
+}
+
+void RecordingCommands::analyseAutomatically()
+{
+    AlgoSelection sheet(m_recording->detectionParameters(), m_window);
+    if (sheet.exec() == QDialog::Accepted)
+        m_recording->runAutomaticAnalysis(sheet.getAlgoParam(),
+                                          std::bind_front(&CKestoAutoData::DoAutoAnalysis, m_data));
+}

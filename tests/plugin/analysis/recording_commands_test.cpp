@@ -1,0 +1,134 @@
+#include "common/controls/tree_list.h"
+#include "common/pdf_report/report_window.h"
+#include "gearbase/analysis/signal_views.h"
+#include "tests/support/analysis_shell.h"
+#include "tests/support/box_script.h"
+#include "tests/support/recorded_patient.h"
+#include "tests/support/recording_canvas.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/test_home.h"
+
+#include <QDirIterator>
+#include <QLineEdit>
+#include <QTabWidget>
+
+namespace
+{
+
+RecorderCard nightOf(int day)
+{
+    return {.start = {2024, 3, day, 22, 30, 0},
+            .blocks = 60,
+            .channels = {{"FLW"}, {"PRE"}, {"DET"}, {"SPO"}},
+            .desaturations = {{100, 30}}};
+}
+
+class Recordings : public testing::Test
+{
+protected:
+    Recordings()
+    {
+        view.resize(1280, 700);
+        view.show();
+        view.showData(recorded.data, recorded.patient);
+    }
+    ~Recordings() override { RecordingNotifier::restore(); }
+
+    /// The day of the recording on screen; 0 for another page.
+    int shownDay() const
+    {
+        const auto *night = view.findChild<WholeNightView *>();
+        return night && night->isVisible() ? night->title().section(" : ", 1).left(2).toInt() : 0;
+    }
+    QString report() const
+    {
+        RecordingCanvas canvas;
+        view.findChild<WholeNightView *>()->parent()->findChild<CReportWnd *>("report")->Draw(canvas, 500);
+        const std::vector<QString> texts = canvas.texts();
+        return QStringList(texts.begin(), texts.end()).join('|');
+    }
+    void clickSymbolOf(int day)
+    {
+        emit view.findChild<CKestoReportChildWnd *>()->recordingRequested({2024, 3, day, 0, 0, 0});
+    }
+
+    const TestHome home;
+    std::shared_ptr<RecordingNotifier> notifier = RecordingNotifier::install();
+    RecordedPatient recorded{DeviceType::Auto2700, {nightOf(3), nightOf(5), nightOf(8)}};
+    AnalysisShell shell;
+    CKestoAutoAnalysis &view = shell.view;
+};
+
+} // namespace
+
+TEST_F(Recordings, TheLatestOpensAndOthersAreChosenByNightOrFromTheList)
+{
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_EQ(shownDay(), 8);
+    EXPECT_EQ(shell.tools, ReportCommand::Oximetry);
+    clickSymbolOf(3);
+    EXPECT_EQ(shownDay(), 3);
+
+    const auto tickSecondNight = [](QDialog &box) {
+        auto *list = box.findChild<CListTreeNavCtrl *>("periods");
+        list->SetCheckAll(false);
+        list->SetCheck("20240305", true);
+    };
+    const BoxScript user({{tickSecondNight, "ok"}});
+    view.runReport(ReportCommand::Period);
+    EXPECT_EQ(shownDay(), 5);
+
+    recorded.restart();
+    view.showData(recorded.data, recorded.patient);
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_EQ(shownDay(), 5);
+}
+
+TEST_F(Recordings, AMissingFileIsNamedAndLeavesWhatWasShown)
+{
+    QDirIterator files(recorded.filed.patient, {"*.SPO"}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext())
+        if (files.next().contains("240308"))
+            QFile::remove(files.filePath());
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_EQ(shownDay(), 0);
+    EXPECT_NE(shell.tools, ReportCommand::Oximetry);
+
+    clickSymbolOf(5);
+    auto &page = *view.findChild<PVarnSignalsView *>();
+    page.centreOn(400);
+    const QImage before = page.grab().toImage();
+    clickSymbolOf(8);
+    EXPECT_EQ(shownDay(), 5);
+    EXPECT_EQ(page.grab().toImage(), before);
+    ASSERT_EQ(notifier->errors().size(), 2U);
+    EXPECT_TRUE(notifier->errors().back() == Txt::FileIsMissing);
+}
+
+TEST_F(Recordings, CancelOpensNothingAndSaysNothing)
+{
+    const auto cancel = [] { qobject_cast<QDialog *>(QApplication::activeModalWidget())->reject(); };
+    QMetaObject::invokeMethod(qApp, cancel, Qt::QueuedConnection);
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_EQ(shownDay(), 0);
+    EXPECT_TRUE(notifier->errors().empty() && notifier->messages().empty());
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_EQ(shownDay(), 8);
+}
+
+TEST_F(Recordings, TheReportFollowsThresholdsAndNotes)
+{
+    view.runReport(ReportCommand::Oximetry);
+    EXPECT_FALSE(report().contains("(6%)"));
+    const auto deepen = [](QDialog &box) {
+        box.findChild<QTabWidget *>()->setCurrentIndex(1);
+        box.findChild<QLineEdit *>("desaturation")->setText("6");
+    };
+    const BoxScript user({{deepen, "ok"}});
+    view.runReport(ReportCommand::ReportSettings);
+    EXPECT_TRUE(report().contains("(6%)")) << report().toStdString();
+
+    recorded.patient->SetOxyNotes(CSLDataPatientInfo::BuildOXY_CDXnotes("Slept badly", {}, {}));
+    view.notesChanged();
+    EXPECT_TRUE(report().contains("Slept badly"));
+}
