@@ -26,6 +26,11 @@ CTextBox style(double size, const QColor &colour, HAlign align, VAlign height = 
     return {CKestoReportChildWnd::GetLanguageFont(), size, reportColor(colour), align, height};
 }
 
+CTextBox timeStyle()
+{
+    return style(nameSize, look::mutedText, HAlign::Centre);
+}
+
 /// So much of the colour on white.
 CColor tint(const QColor &colour, double share)
 {
@@ -273,23 +278,32 @@ void SignalDrawing::draw(Canvas &canvas, const CColor &background, double column
     canvas.restore();
 }
 
-void SignalDrawing::drawTimeAxis(Canvas &canvas) const
+std::vector<SignalDrawing::TimeLabel> SignalDrawing::timeLabels(Canvas &canvas) const
 {
     const CMyOleDateTime start = m_recording.GetStartRecordTime();
     const auto clock = start.fields();
     const int step = timeStep(m_stretch.duration / m_plot.Width());
     const int sinceMidnight = clock.hour * 3600 + clock.minute * 60 + clock.second;
     const QString pattern = step < 60 ? text(Txt::TimePattern) : step < 6 * 3600 ? "%H:%M" : "%d/%m %H:%M";
-    const CTextBox box = style(nameSize, look::mutedText, HAlign::Centre);
-    std::vector<QLineF> lines;
+    std::vector<TimeLabel> labels;
     for (double second = std::ceil((sinceMidnight + m_stretch.start) / step) * step - sinceMidnight;
          second <= m_stretch.end(); second += step) {
         const double x = xOf(second);
-        lines.emplace_back(x, m_plot.top, x, m_plot.bottom + inset);
         const QString time = (start + CMyOleDateTimeSpan::fromSeconds(second)).Format(pattern);
-        const double half = canvas.textSize(time, box).width() / 2 + 1;
-        if (x + half <= m_area.right)
-            canvas.text(time, {x - half, m_plot.bottom + inset, x + half, m_area.bottom}, box);
+        const double half = canvas.textSize(time, timeStyle()).width() / 2 + 1;
+        labels.push_back({time, {x - half, m_plot.bottom + inset, x + half, m_area.bottom}});
+    }
+    return labels;
+}
+
+void SignalDrawing::drawTimeAxis(Canvas &canvas) const
+{
+    std::vector<QLineF> lines;
+    for (const auto &[time, area] : timeLabels(canvas)) {
+        const double x = std::midpoint(area.left, area.right);
+        lines.emplace_back(x, m_plot.top, x, area.top);
+        if (area.right <= m_area.right)
+            canvas.text(time, area, timeStyle());
     }
     canvas.setPen(reportColor(look::window));
     canvas.lines(lines);
@@ -389,20 +403,28 @@ void SignalDrawing::drawValuesAt(Canvas &canvas, double second) const
     canvas.setPen(reportColor(look::accent));
     canvas.lines({{x, m_plot.top, x, m_plot.bottom}});
     const CTextBox box = style(nameSize, look::textOnAccent, HAlign::Centre);
-    const auto drawTag = [&](const QString &value, double middle) {
+    const auto tagArea = [&](const QString &value, double middle) {
         const double width = canvas.textSize(value, box).width() + 3 * inset, half = lineHeight / 2 + 0.75;
         const double left = x + inset + width < m_plot.right ? x + inset : x - inset - width;
-        const CDoubleRect tag(left, middle - half, left + width, middle + half);
+        return CDoubleRect(left, middle - half, left + width, middle + half);
+    };
+    const auto drawTag = [&](const QString &value, const CDoubleRect &area) {
         canvas.setNoPen();
         canvas.setFill(reportColor(look::accent));
-        canvas.rectangle(tag, inset);
-        canvas.text(value, tag, box);
+        canvas.rectangle(area, inset);
+        canvas.text(value, area, box);
     };
     for (std::size_t row = 0; row < m_rows.size(); ++row)
         if (const QString value = signalValueAt(channelOf(row), second); !value.isEmpty())
-            drawTag(value, std::midpoint(m_rowEdges[row], m_rowEdges[row + 1]));
-    const CMyOleDateTime time = m_recording.GetStartRecordTime() + CMyOleDateTimeSpan::fromSeconds(second);
-    drawTag(time.Format(text(Txt::TimePattern)), m_plot.bottom + axisHeight / 2 + 0.5);
+            drawTag(value, tagArea(value, std::midpoint(m_rowEdges[row], m_rowEdges[row + 1])));
+
+    const QString time = (m_recording.GetStartRecordTime() + CMyOleDateTimeSpan::fromSeconds(second))
+                             .Format(text(Txt::TimePattern));
+    const CDoubleRect area = tagArea(time, m_plot.bottom + axisHeight / 2 + 0.5);
+    for (const TimeLabel &label : timeLabels(canvas))
+        if (label.area.toRectF().intersects(area.toRectF()))
+            fill(canvas, label.area, reportColor(look::panel));
+    drawTag(time, area);
 }
 
 void SignalDrawing::drawMark(Canvas &canvas, SignalStretch part) const

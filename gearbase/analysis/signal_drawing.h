@@ -43,12 +43,18 @@ public:
     std::optional<int> zoneAt(const QPointF &point) const;
 
 private:
+    struct TimeLabel {
+        QString time;
+        CDoubleRect area; ///< its middle lies under that time
+    };
+
     const ChannelSpec &channelOf(std::size_t row) const;
     /// Its part of `within`, wide enough to be seen; nothing outside the stretch.
     std::optional<CDoubleRect> areaOf(SignalStretch part, const CDoubleRect &within) const;
     /// Nothing when its channel is not shown, either.
     std::optional<CDoubleRect> areaOf(const Event &event) const;
 
+    std::vector<TimeLabel> timeLabels(Canvas &canvas) const;
     void drawTimeAxis(Canvas &canvas) const;
     void drawLegend(Canvas &canvas, std::size_t row) const;
     void drawEvents(Canvas &canvas) const;

@@ -100,7 +100,8 @@ public:
         const TherapyMinute &minute = minuteAt(second);
         const double change = minuteAt(second + 60).leak - minute.leak;
         const int leak = minute.maskOn ? rounded(minute.leak + change * std::fmod(second, 60) / 60) : 190;
-        return m_isBilevel ? leak : (leak & ~1) | (minute.inRamp ? 1 : 0);
+        return m_isBilevel ? leak + (minute.maskOn ? swingOfMasksOwn(second) : 0)
+                           : (leak & ~1) | (minute.inRamp ? 1 : 0);
     }
 
     /// The device reports an event after ten seconds; a central apnoea in single pulses.
@@ -183,12 +184,21 @@ private:
         return m_breaths[i];
     }
 
+    /// A mask's own leak rises and falls with the pressure.
+    int swingOfMasksOwn(double second) const
+    {
+        double mean = 0;
+        for (int i = 0; i < 5; ++i)
+            mean += pressure(second + i / 5.0) / 5.0;
+        return rounded(50 * (std::sqrt(mean / 120) - std::sqrt(minuteAt(second).pressure / 120.0)));
+    }
+
     double dipAt(double second) const { return m_dips[static_cast<std::size_t>(second)]; }
 
     int pulse(double second) const
     {
-        return rounded(62 - 4 * std::cos(2 * pi * second / 5700) + 1.5 * std::sin(second / 37) +
-                       1.8 * dipAt(second));
+        return rounded(62 - 4 * std::cos(2 * pi * second / 5700) +
+                       1.5 * std::sin(second / 17) * std::sin(second / 233) + 1.8 * dipAt(second));
     }
 
     double now() const { return m_breaths.empty() ? 0 : m_breaths.back().start + m_breaths.back().length; }
