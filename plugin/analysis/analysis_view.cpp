@@ -19,10 +19,12 @@
 #include "plugin/analysis/session_facts.h"
 #include "plugin/analysis/upload.h"
 #include "plugin/device/card_file.h"
+#include "plugin/reports/flow_page.h"
 #include "plugin/reports/information_page.h"
 #include "plugin/reports/settings_page.h"
 #include "plugin/reports/synthesis_page.h"
 #include "plugin/reports/treatment_page.h"
+#include "plugin/reports/waveform_page.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -133,6 +135,8 @@ const std::vector<CKestoAutoAnalysis::PageKind> &CKestoAutoAnalysis::pageKinds()
         {R::Synthesis, C::Synthesis, overPeriod<CKestoAutoSynthesisReport>},
         {R::Treatment, C::Pressure, overPeriod<CKestoAutoTreatmentReport>},
         {R::Oximetry, C::Oximetry, nullptr, Txt::RecordingReportTitle},
+        {R::Waveforms, C::Waveforms, overPeriod<CKestoAutoWaveFormsReport>, Txt::WaveFormReport},
+        {R::Flow, C::Flow, overPeriod<CKestoAutoFlowHRReport>, Txt::FlowWave},
         {R::GlobalInformation, C::GlobalInfo, overPeriod<CKestoAutoGlobalInfoReport>},
         {R::SettingsHistory, std::nullopt, overPeriod<CKestoAutoSettingsReport>},
     };

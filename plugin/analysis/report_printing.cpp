@@ -5,7 +5,7 @@
 #include "common/foundation/stored_file.h"
 #include "common/pdf_report/pdf_document.h"
 #include "common/pdf_report/temporary_pdf.h"
-#include "plugin/reports/device_report_page.h"
+#include "plugin/reports/linked_waveforms.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -134,6 +134,9 @@ void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem
     if (report == ANALYSIS_REPORT::Waveforms && item.periodKind == PrintItem::lastPeriod)
         m_analysis.select(item.first, item.last);
     page->UpdateSelection(Days(m_analysis.selectedDays()));
+    // A page turned for nothing would stay in the document.
+    if (item.type == Waveforms && !dynamic_cast<LinkedWaveformsPage &>(*page).hasCurvesFor(item))
+        return;
     turnToFormatOf(item, document, y);
     page->ExportPDF(document, y, item);
 }

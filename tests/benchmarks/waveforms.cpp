@@ -1,10 +1,16 @@
 #include "common/graphs/painter_canvas.h"
 #include "common/graphs/wave_drawing.h"
 #include "common/pdf_report/pdf_document.h"
-#include "tests/support/linked_wave_views.h"
+#include "common/pdf_report/report_models.h"
+#include "plugin/reports/flow_page.h"
+#include "plugin/reports/waveform_page.h"
+#include "tests/support/sample_therapy.h"
+#include "tests/support/small_week.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QPainter>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>
 
@@ -66,40 +72,76 @@ BENCHMARK(scrollWaveforms)
     ->ArgsProduct({{100, 600, 1400, 3000, 60000, 360000, twelveHours}, {100, 200}})
     ->Unit(benchmark::kMillisecond);
 
-/// A scroll step of the larger view with both views painted.
-void scrollLinkedViews(benchmark::State &state)
+std::shared_ptr<CKestoAutoData> aYearOf(const benchmark::State &state)
 {
-    LinkedWaveViews views;
-    views.showMinutes(int(state.range(0)));
-    views.larger->excludeInvalidData(true);
-    views.resize(1600, 1000);
-    views.show();
-    QImage screen(views.size(), QImage::Format_RGB32);
-    int sample = 0;
+    return downloadOf(sampleTherapy(static_cast<DeviceType>(state.range(0)), {2024, 6, 30}, 365));
+}
+
+/// With a year of nights, the last three of which have flow.
+template <typename Page>
+void openWaves(benchmark::State &state)
+{
+    const auto data = aYearOf(state);
+    PeriodAnalysis analysis(data, nullptr);
     for (auto _ : state) {
-        views.larger->centreOn(sample = (sample + 16) % views.larger->GetTotalValueCount());
-        views.render(&screen);
+        int first = 0, last = 0;
+        if (std::is_same_v<Page, CKestoAutoFlowHRReport>)
+            data->RunFlowHRInterpreter(first, last);
+        Page page(analysis);
+        page.UpdateReport();
+        page.UpdateSelection(analysis.selectedDays());
+        page.resize(1920, 900);
+        benchmark::DoNotOptimize(page.grab());
     }
 }
-BENCHMARK(scrollLinkedViews)->ArgName("nights")->Arg(3)->Arg(365)->Unit(benchmark::kMillisecond);
+
+/// A step of the scroll bar with all that it paints; the page of the waveforms has its pane open.
+template <typename Page>
+void scrollWaves(benchmark::State &state)
+{
+    PeriodAnalysis analysis(aYearOf(state), nullptr);
+    Page page(analysis);
+    page.UpdateSelection(analysis.selectedDays());
+    page.resize(1920, 900);
+    if (page.isWithdrawn())
+        page.OnWithdrawReport();
+    page.show();
+    QCoreApplication::processEvents();
+    auto &bar = *page.template findChild<QScrollBar *>("timeScroll");
+    for (auto _ : state) {
+        bar.setValue((bar.value() + bar.singleStep()) % bar.maximum());
+        QCoreApplication::processEvents();
+        QCoreApplication::sendPostedEvents();
+    }
+}
 
 /// Fifteen minutes a page.
 void printEightHoursOfFlow(benchmark::State &state)
 {
-    LinkedWaveViews views;
-    views.showFlow(8 * 60);
+    PeriodAnalysis analysis(aYearOf(state), nullptr);
+    CKestoAutoFlowHRReport page(analysis);
+    page.UpdateSelection(analysis.selectedDays());
     const QTemporaryDir folder;
     const QString path = folder.filePath("flow.pdf");
     for (auto _ : state) {
         CPDFDocument document;
-        document.SetDefaultPageSize(CPDFPageSize::landscape());
         document.NewDocument(path);
         double y = 0;
-        views.larger->ExportPDF(document, y, 15 * 600);
+        page.ExportPDF(document, y, {PRINT_ITEM_TYPE::Flow, june(1), june(1, 8), PrintItem::lastPeriod});
         document.Close();
     }
     state.counters["MB"] = QFileInfo(path).size() / 1e6;
 }
-BENCHMARK(printEightHoursOfFlow)->Unit(benchmark::kMillisecond);
+
+void bothFamilies(benchmark::internal::Benchmark *run)
+{
+    run->Arg(2700)->Arg(2720)->Unit(benchmark::kMillisecond);
+}
+
+BENCHMARK_TEMPLATE(openWaves, CKestoAutoWaveFormsReport)->Apply(bothFamilies);
+BENCHMARK_TEMPLATE(openWaves, CKestoAutoFlowHRReport)->Apply(bothFamilies);
+BENCHMARK_TEMPLATE(scrollWaves, CKestoAutoWaveFormsReport)->Apply(bothFamilies);
+BENCHMARK_TEMPLATE(scrollWaves, CKestoAutoFlowHRReport)->Apply(bothFamilies);
+BENCHMARK(printEightHoursOfFlow)->Apply(bothFamilies);
 
 } // namespace

@@ -3,29 +3,13 @@
 #include "plugin/reports/synthesis_page.h"
 #include "plugin/reports/treatment_page.h"
 #include "tests/support/gallery.h"
-#include "tests/support/sample_therapy.h"
-#include "tests/support/small_week.h"
+#include "tests/support/page_of_nights.h"
 
 namespace gallery
 {
 
 namespace
 {
-
-/// A page with the analysis that it shows, which is made first and goes last.
-struct Analysed {
-    PeriodAnalysis nights;
-};
-
-template <typename Kind>
-struct PageOfNights : Analysed, Kind {
-    explicit PageOfNights(DeviceType type)
-        : Analysed{{downloadOf(sampleTherapy(type, {2024, 3, 17})), nullptr}}, Kind(nights)
-    {
-        this->UpdateReport();
-        this->setFixedSize(1200, 640);
-    }
-};
 
 template <typename Kind, DeviceType type>
 QWidget *page()

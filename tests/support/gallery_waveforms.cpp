@@ -1,5 +1,8 @@
+#include "gearbase/analysis/memorised_views.h"
+#include "plugin/reports/flow_page.h"
+#include "plugin/reports/waveform_page.h"
 #include "tests/support/gallery.h"
-#include "tests/support/linked_wave_views.h"
+#include "tests/support/page_of_nights.h"
 
 namespace gallery
 {
@@ -7,23 +10,22 @@ namespace gallery
 namespace
 {
 
+template <DeviceType type>
 QWidget *minutes()
 {
-    auto *views = new LinkedWaveViews;
-    views->setFixedSize(1340, 720);
-    views->showMinutes(3);
-    views->larger->excludeInvalidData(true);
-    views->larger->centreOn(400);
-    return views;
+    auto *page = new PageOfNights<CKestoAutoWaveFormsReport>(type);
+    page->nights.select({2024, 3, 15, 0, 0, 0}, {2024, 3, 17, 0, 0, 0});
+    page->UpdateSelection(page->nights.selectedDays());
+    page->OnWithdrawReport();
+    return page;
 }
 
+template <DeviceType type>
 QWidget *flow()
 {
-    auto *views = new LinkedWaveViews(170, 290);
-    views->setFixedSize(1340, 720);
-    views->showFlow(420);
-    views->larger->centreOn(48 * 600 + 100);
-    return views;
+    auto *page = new PageOfNights<CKestoAutoFlowHRReport>(type);
+    page->UpdateSelection(page->nights.selectedDays());
+    return page;
 }
 
 void memorisedViews(QWidget *parent)
@@ -38,7 +40,10 @@ void memorisedViews(QWidget *parent)
 
 std::vector<Page> waveformPages()
 {
-    return {{"waveforms-minutes", minutes}, {"waveforms-flow", flow}};
+    return {{"waveforms-auto", minutes<DeviceType::Auto2700>},
+            {"waveforms-bilevel", minutes<DeviceType::Bilevel2720>},
+            {"flow-auto", flow<DeviceType::Auto2700>},
+            {"flow-bilevel", flow<DeviceType::Bilevel2720>}};
 }
 
 std::vector<Box> waveformDialogs()

@@ -1,5 +1,6 @@
 #include "common/pdf_report/pdf_document.h"
-#include "tests/support/linked_wave_views.h"
+#include "gearbase/analysis/condensed_view.h"
+#include "gearbase/analysis/larger_view.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_notifier.h"
@@ -12,6 +13,7 @@
 #include <QTemporaryDir>
 #include <QTest>
 #include <QTreeWidget>
+#include <QVBoxLayout>
 #include <gtest/gtest.h>
 
 namespace
@@ -52,6 +54,75 @@ TEST(WaveformWindow, StaysWithinTheSamplesUnderEveryMove)
         EXPECT_EQ((State{window.start(), window.count(), window.cursor()}), expected) << what;
     }
 }
+
+/// The condensed above the larger view, as a page has them.
+class LinkedWaveViews : public QWidget
+{
+public:
+    LinkedWaveViews()
+    {
+        auto *column = new QVBoxLayout(this);
+        column->setContentsMargins({});
+        column->addWidget(condensed);
+        column->addWidget(larger, 1);
+        condensed->SetSlaveZoomedGraph(larger);
+        connect(condensed, &CTabloidBarTitledWaveForm::resizeClicked, condensed,
+                &CTabloidBarTitledWaveForm::switchHeight);
+    }
+
+    /// Up to two nights, of 415 and 440 minutes; minutes 200 to 209 are invalid.
+    void showMinutes(int nights)
+    {
+        WaveTimes times;
+        if (nights > 0) {
+            times.append(CMyOleDateTime(2024, 3, 5, 22, 41, 0), 60000, 200);
+            times.append(CMyOleDateTime(2024, 3, 6, 2, 1, 0), 60000, 10, false);
+            times.append(CMyOleDateTime(2024, 3, 6, 2, 11, 0), 60000, 205);
+        }
+        if (nights > 1)
+            times.append(CMyOleDateTime(2024, 3, 6, 22, 41, 0), 60000, 440);
+        larger->SetTitle("Larger view", Txt::DateHourPattern);
+        for (const int minutes : {15, 30, 60, 120, 240, 480, 960})
+            larger->AddZoomPageSize(formatText("%02dh%02d", minutes / 60, minutes % 60), minutes + 1,
+                                    minutes == 480);
+        larger->SetWaveFormControlType(Larger::Controls::InvalidData);
+        larger->showWithdrawButton();
+        fill(times);
+    }
+
+    void showFlow(int minutes)
+    {
+        WaveTimes times;
+        times.append(CMyOleDateTime(2024, 3, 5, 22, 40, 0), 100, minutes * 600);
+        fill(times);
+        condensed->AddSelectableSignal("Both", {0, 2});
+        condensed->AddSelectableSignal("Pressure", {2});
+        larger->AddOffsetValue("+50 l/s", -50, false);
+        larger->AddOffsetValue("0 l/s", 0, true);
+        for (const int factor : {1, 2, 3})
+            larger->AddScaleFactor(formatText("x %d", factor), factor, factor == 1);
+    }
+
+    CTabloidBarTitledWaveForm *const condensed = new CTabloidBarTitledWaveForm;
+    Larger *const larger = new Larger;
+
+private:
+    void fill(const WaveTimes &times)
+    {
+        using enum CHANNEL_TYPE;
+        for (CBarTitledWaveForm *view : std::initializer_list<CBarTitledWaveForm *>{condensed, larger}) {
+            view->AddChannel(
+                {5, "Flow", CHANNEL_CURVE, {}, "l/min", "%d", true, -180, 249, 25, -180, 1.8, true});
+            view->AddChannel(
+                {1, "Limit", CHANNEL_TWIN, {}, "l/min", "%d", true, -180, 249, 25, -180, 1.8, true});
+            view->AddChannel({4, "Pressure", CHANNEL_CURVE, {}, "cmH2O", "%d", true, 0, 21, 5, 0, 0.1, true});
+            view->SetTwinChannel(1, 0);
+            const auto level = std::make_shared<WaveSamples>(std::vector<std::uint32_t>(times.size(), 100));
+            view->FillData(times, {level, level, level});
+        }
+        larger->OnComboPageSizeChange();
+    }
+};
 
 class WaveViews : public testing::Test
 {

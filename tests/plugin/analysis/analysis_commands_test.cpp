@@ -11,13 +11,11 @@
 #include "tests/support/full_disk.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_notifier.h"
-#include "tests/support/sample_therapy.h"
 #include "tests/support/small_week.h"
 #include "tests/support/test_home.h"
 
 #include <QCheckBox>
 #include <QDir>
-#include <QTest>
 #include <QTreeWidget>
 
 namespace
@@ -74,6 +72,15 @@ protected:
     AnalysisShell shell;
     CKestoAutoAnalysis &view = shell.view;
 };
+
+BoxScript::Step clickRow(int row)
+{
+    return {[row](QDialog &box) {
+                auto *rows = box.findChild<QTreeWidget *>("rows");
+                emit rows->itemClicked(rows->topLevelItem(row), 0);
+            },
+            "ok"};
+}
 
 BoxScript::Step excludeRamp()
 {
@@ -146,14 +153,6 @@ TEST_F(Analysis, ChoosesThePeriodByTheSettingsInForce)
             minute.settingsChanged = false;
     device.sessions[1].minutes[0].settingsChanged = device.sessions[5].minutes[0].settingsChanged = true;
     open(device);
-    const auto clickRow = [](int row) {
-        return BoxScript::Step(
-            [row](QDialog &box) {
-                auto *rows = box.findChild<QTreeWidget *>("rows");
-                emit rows->itemClicked(rows->topLevelItem(row), 0);
-            },
-            "ok");
-    };
     const struct {
         BoxScript::Step step;
         int first, last;
@@ -244,6 +243,72 @@ TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
         EXPECT_EQ(readWholeFile(path), old);
         EXPECT_EQ(selected(), (Days{june(1), june(7)}));
     }
+}
+
+/// Four nights of which those named have ten minutes of flow.
+DeviceDescription withFlow(std::initializer_list<std::size_t> nights, int lastDay = 4)
+{
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2022, 6, lastDay, 22, 0, 0});
+    device.flow.clear();
+    for (const std::size_t night : nights)
+        device.flow.push_back({device.sessions[night].start, std::vector<std::uint8_t>(6000, 130)});
+    return device;
+}
+
+TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
+{
+    const auto nightUnderCursor = [this] {
+        shownPage().UpDateParentViewPosition();
+        return view.analysis()->pendingPosition.GetNCDate().GetDay();
+    };
+    open(withFlow({1, 2, 3}));
+    emit shownPage().recordingRequested(june(4));
+    EXPECT_EQ(shell.tools, ReportCommand::Flow);
+    EXPECT_EQ(nightUnderCursor(), 4);
+    click({june(1), june(2)});
+    EXPECT_EQ(selected(), (Days{june(2), june(3), june(4)}));
+    EXPECT_EQ(calendar().GetSelectedCount(), 3);
+    EXPECT_EQ(nightUnderCursor(), 2);
+
+    const BoxScript user({"cancel", "ok"});
+    view.runReport(ReportCommand::PrintScreen);
+    emit shownPage().printRequested();
+    EXPECT_EQ(notifier->opened(), std::vector{patient->folder() + "/P1 - Flow wave " +
+                                              shownPage().GetCurrentDateAndDuration() + ".pdf"});
+}
+
+TEST_F(Analysis, ChoosesTheFlowAmongMergedDownloads)
+{
+    const auto merged = downloadOf(withFlow({}, 4));
+    ASSERT_EQ(merged->ConcatenateWith(*downloadOf(withFlow({3}, 8)), 1, 3), 0);
+    ASSERT_EQ(merged->ConcatenateWith(*downloadOf(withFlow({3}, 12)), 2, 3), 0);
+    view.showData(merged, patient);
+    view.runReport(ReportCommand::Flow);
+    EXPECT_EQ(selected().size(), 5u);
+
+    const BoxScript user({clickRow(1)});
+    view.runReport(ReportCommand::Period);
+    EXPECT_EQ(selected(), Days{june(8)});
+}
+
+TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
+{
+    CPDFOptions options;
+    options.WF_ORIENT = true;
+    ASSERT_TRUE(options.save());
+    open(withFlow({3}));
+    click({june(1), june(2), june(3)});
+    const Printed printed =
+        view.printer().MakePDF({{Item::Flow, june(1), june(3), PrintItem::allData},
+                                {Item::Waveforms, june(3), june(3), PrintItem::lastPeriod},
+                                {Item::Statistics, june(1), june(3)},
+                                {Item::Waveforms, {}, {}, PrintItem::memorisedSelection}});
+    const PdfReader pdf(printed.path);
+    const QStringList pages = pdf.pages();
+    ASSERT_EQ(pages.size(), 3);
+    EXPECT_GT(pdf.picture(2).width(), pdf.picture(3).width());
+    EXPECT_TRUE(pages[2].contains("01/06/2022 - 03/06/2022"));
+    EXPECT_EQ(selected().size(), 3u);
 }
 
 TEST_F(Analysis, TellsOfATextFileThatCannotBeWrittenAndKeepsNamesInTheFolder)
