@@ -7,6 +7,7 @@
 #include "plugin/live/programmed_sets.h"
 #include "plugin/live/settings_commands.h"
 
+#include <QShortcut>
 #include <QStackedWidget>
 
 #include <utility>
@@ -27,6 +28,8 @@ CKestoAutoDevice::CKestoAutoDevice(Shell &shell, QWidget *parent)
             m_worker->pressKey(mask);
     });
     connect(m_panel, &Page_MainView::commandRequested, this, &CKestoAutoDevice::runPanelCommand);
+    connect(new QShortcut(Qt::ALT | Qt::Key_S, this), &QShortcut::activated, this,
+            [this] { runExpertKey(ExpertKey::Maintenance); });
 }
 
 CKestoAutoDevice::~CKestoAutoDevice()
@@ -145,12 +148,6 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
         run([this](CommandContext &context) { OnShowSampling(context); });
         break;
     }
-}
-
-void CKestoAutoDevice::runExpertKey(ExpertKey key)
-{
-    if (key == ExpertKey::ExpertSettings)
-        run([this](CommandContext &context) { askPolygraphCode(context); });
 }
 
 bool CKestoAutoDevice::run(const std::function<void(CommandContext &)> &command)

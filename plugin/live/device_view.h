@@ -84,6 +84,11 @@ private:
     void OnShowSampling(CommandContext &context);
     void storeDisplayChannels() const;
 
+    // Expert keys
+    void showHiddenOptions(CommandContext &context);
+    /// Throws LinkHold::Cancelled when the page on show refuses.
+    void returnToPanel(CommandContext &context);
+
     // Download
     void startDownload();
     void beginReading(LinkHold &hold);

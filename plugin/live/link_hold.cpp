@@ -22,6 +22,7 @@ LinkHold::~LinkHold()
 void LinkHold::run(const LiveWorker::Exchanges &exchanges, bool canCancel)
 {
     finishTick();
+    const QScopedValueRollback noTick(m_refusesTicks, true);
     m_hasPaused = true;
     m_cancelled = false;
     const auto isCancelled = [this] { return m_cancelled.load(); };
@@ -58,7 +59,7 @@ void LinkHold::prepareResume()
 
 bool LinkHold::start(LiveWorker::Exchanges exchanges, std::function<void(std::exception_ptr)> done)
 {
-    if (m_tick.valid() || m_awaitsTick)
+    if (m_tick.valid() || m_refusesTicks)
         return false;
     m_hasPaused = true;
     m_cancelled = false;
@@ -82,7 +83,7 @@ void LinkHold::finishTick()
 {
     if (!m_tick.valid())
         return;
-    const QScopedValueRollback noOtherTick(m_awaitsTick, true);
+    const QScopedValueRollback noOtherTick(m_refusesTicks, true);
     workAside(m_window, [tick = m_tick] { tick.wait(); }); // its end is reported meanwhile
 }
 

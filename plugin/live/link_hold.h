@@ -50,7 +50,7 @@ private:
     const QPointer<QWidget> m_window;
     const std::function<void()> m_beforeResume;
     bool m_hasPaused = false;
-    bool m_awaitsTick = false;
+    bool m_refusesTicks = false;
     QObject m_tickEnds; ///< receives the end of a tick
     std::shared_future<std::exception_ptr> m_tick;
     std::function<void(std::exception_ptr)> m_tickDone;

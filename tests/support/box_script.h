@@ -27,7 +27,9 @@ public:
         const char *button;
     };
 
-    explicit BoxScript(std::deque<Step> steps) : m_steps(std::move(steps))
+    /// `within` is a dialog that the test works itself.
+    explicit BoxScript(std::deque<Step> steps, const QDialog *within = nullptr)
+        : m_steps(std::move(steps)), m_within(within)
     {
         QObject::connect(&m_timer, &QTimer::timeout, [this] { look(); });
         m_timer.start(2);
@@ -39,7 +41,7 @@ private:
     {
         auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         // Seen twice: the dialog under one that has just closed may be about to open the next.
-        if (std::exchange(m_seen, box) != box || !box || box->inherits("CWaitingDlg"))
+        if (std::exchange(m_seen, box) != box || !box || box == m_within || box->inherits("CWaitingDlg"))
             return;
         if (m_steps.empty()) {
             ADD_FAILURE() << "a box too many: " << box->metaObject()->className();
@@ -56,6 +58,7 @@ private:
     }
 
     std::deque<Step> m_steps;
+    const QDialog *m_within;
     QPointer<QDialog> m_seen;
     QTimer m_timer;
 };

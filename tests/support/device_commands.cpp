@@ -3,6 +3,8 @@
 #include "common/foundation/clock.h"
 #include "tests/support/session_record.h"
 
+#include <QtEndian>
+
 #include <QByteArrayList>
 
 #include <algorithm>
@@ -400,18 +402,31 @@ QByteArray DeviceCommands::erase(const QByteArray &parameters)
 
 void DeviceCommands::addCalibration()
 {
-    m_answers['A'] = [](const QByteArray &) { return QByteArray("@A00"); };
+    constexpr int pressureOffsetAt = 20, pressureGainAt = 22, flowOffsetAt = 24, flowGainAt = 26;
+    constexpr int truePressureOffset = 2000, trueFlowOffset = 3450, faultyOffset = 3000;
+    m_answers['A'] = [=, this](const QByteArray &) {
+        const bool isFaulty = m_device.hasFaultyPressureSensor;
+        writeWordAt(m_values['}'], pressureOffsetAt, isFaulty ? faultyOffset : truePressureOffset);
+        writeWordAt(m_values['}'], flowOffsetAt, trueFlowOffset);
+        return QByteArray(isFaulty ? "@A10" : "@A00");
+    };
     m_answers['B'] = [](const QByteArray &) {
         QByteArray answer("@B\0\0\0", 5);
         for (const int millivolts : {2500, 3300, 5000, 24000, 1500, 5000})
             answer += bytes({millivolts >> 8, millivolts});
         return answer;
     };
-    m_answers['?'] = [this](const QByteArray &) {
+    m_answers['?'] = [=, this](const QByteArray &) {
         const SleeperSignals now = sleeper().at(time.now());
-        const int pressure = 10 * now.setPressure; // reached at once
+        const QByteArray &motor = m_values['}'];
+        const auto word = [&](int at) { return int{qFromBigEndian<quint16>(motor.constData() + at)}; };
+        // The pressure is reached at once.
+        const int pressure =
+            (10 * now.setPressure + truePressureOffset - word(pressureOffsetAt)) * word(pressureGainAt) / 513;
         const int shown = memory.isBilevel() ? now.setPressure / 2 : now.setPressure;
-        const int speed = now.blowerSpeed, flow = 300 + now.flow;
+        const int speed = now.blowerSpeed;
+        const int flow = 300 + (now.flow + (trueFlowOffset - word(flowOffsetAt)) / 10) *
+                                   static_cast<std::uint8_t>(motor[flowGainAt]) / 100;
         return "@?" + bytes({shown, 120, speed >> 8, speed, 0, 50, flow >> 8, flow, 35, pressure >> 8,
                              pressure, pressure >> 8, pressure, 30, 50, 40});
     };

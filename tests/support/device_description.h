@@ -117,6 +117,7 @@ struct DeviceDescription {
     std::vector<StackEntry> informations, errors, humidifierErrors, accessoryErrors; ///< at most five each
     std::vector<FlowRecording> flow;
     Accessory accessory;
+    bool hasFaultyPressureSensor = false; ///< shows when the device seeks its offsets
 
     // Rings wrap when they do not begin at the start of their area.
     std::uint32_t ringWords = 0x4000;

@@ -39,9 +39,9 @@ std::vector<Page> pages()
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), realCurveDialogs(), printingDialogs(), waveformDialogs(),
-                   recordingDialogs(), settingsDialogs(), maintenanceDialogs(), deviceDialogs(),
-                   analysisDialogs()});
+    return joined({messageBoxes(), commonDialogs(), realCurveDialogs(), blowerDialogs(), printingDialogs(),
+                   waveformDialogs(), recordingDialogs(), settingsDialogs(), maintenanceDialogs(),
+                   deviceDialogs(), analysisDialogs()});
 }
 
 } // namespace gallery

@@ -3,8 +3,7 @@
 #include "plugin/live/device_records.h"
 #include "plugin/settings/set_dialogs.h"
 #include "plugin/settings/value_bar.h"
-#include "tests/plugin/live/live_window.h"
-#include "tests/support/box_script.h"
+#include "tests/plugin/live/device_command.h"
 #include "tests/support/session_record.h"
 
 #include <QLineEdit>
@@ -12,57 +11,10 @@
 namespace
 {
 
-using Step = BoxScript::Step;
-
-Step choose(const char *choice)
-{
-    return {[choice](QDialog &box) { box.findChild<QAbstractButton *>(choice)->click(); }, "ok"};
-}
-
-Step type(const char *field, const QString &text)
-{
-    return {[=](QDialog &box) { box.findChild<QLineEdit *>(field)->setText(text); }, "ok"};
-}
-
 Step raise(const char *bar)
 {
     return {[bar](QDialog &box) { emit box.findChild<ValueBar *>(bar)->stepped(1); }, "ok"};
 }
-
-class DeviceCommand : public LiveWindow, public testing::WithParamInterface<DeviceType>
-{
-protected:
-    DeviceCommand() : LiveWindow(GetParam())
-    {
-        connectLink();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("bKK"); }, patience));
-    }
-
-    /// The letters of what it has written.
-    QByteArray work(const std::function<void()> &command, std::deque<Step> steps)
-    {
-        device.forgetFrames();
-        const BoxScript user(std::move(steps));
-        command();
-        QByteArray written;
-        for (const QByteArray &frame : device.writes())
-            written += frame.startsWith("@o") ? frame.mid(1) : frame.mid(1, 1);
-        return written;
-    }
-    QByteArray press(const char *button, std::deque<Step> steps)
-    {
-        return work([&] { click(button); }, std::move(steps));
-    }
-    CKestoAutoSettings shown()
-    {
-        CKestoAutoSettings settings;
-        view->run([&](CommandContext &context) { settings = context.data.currentSettings(); });
-        return settings;
-    }
-
-    const bool bilevel = isBilevel(GetParam());
-    const char *const pressureBar = bilevel ? "ipap" : "maximum";
-};
 
 INSTANTIATE_TEST_SUITE_P(Families, DeviceCommand,
                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
@@ -74,8 +26,8 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         std::deque<Step> steps;
         QByteArray written;
     } cases[] = {{"settings", {"cancel"}, ""},
-                 {"settings", {raise(pressureBar), "cancel", "ok"}, ""},
-                 {"settings", {raise(pressureBar), "ok", "ok"}, bilevel ? "Ps#c" : "Psv#c"},
+                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "cancel", "ok"}, ""},
+                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "ok", "ok"}, bilevel ? "Ps#c" : "Psv#c"},
                  {"clock", {"cancel"}, ""},
                  {"clock", {"ok", "cancel"}, ""},
                  {"clock", {"ok", "ok"}, "a"},
@@ -155,10 +107,10 @@ TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
     const QByteArray written = press("programmedSettings", {"modify",
                                                             "newSet",
                                                             later,
-                                                            raise(pressureBar),
+                                                            raise(bilevel ? "ipap" : "maximum"),
                                                             "newSet",
                                                             later,
-                                                            raise(pressureBar),
+                                                            raise(bilevel ? "ipap" : "maximum"),
                                                             "ok",
                                                             {listAndRecover, "modify"},
                                                             "ok"});
