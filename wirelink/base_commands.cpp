@@ -327,7 +327,7 @@ void NewProtocol::StopStreaming()
     onLink([](CSerialLink &link) { link.Write("@"); });
     Clock::sleep(100ms);
     onLink([](CSerialLink &link) { link.FlushRXBuffer(); });
-    Echo();
+    SendAtOnce("@Z");
 }
 
 void NewProtocol::GetStreamingSamples(int count, QByteArray &samples, int &row)

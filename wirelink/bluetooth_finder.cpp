@@ -129,7 +129,7 @@ void CBTFindThread::FindingBtDevices(int extra)
         return;
     m_searching = true;
     m_devices.clear();
-    if (!isReady(QBluetoothLocalDevice())) {
+    if (!hasRadio()) {
         QTimer::singleShot(0, this, [this] { endSearch(-1); });
         return;
     }
@@ -174,6 +174,11 @@ void CBTFindThread::cancelPreparing()
 {
     if (m_preparation)
         m_preparation->end();
+}
+
+bool CBTFindThread::hasRadio()
+{
+    return isReady(QBluetoothLocalDevice());
 }
 
 bool CBTFindThread::isKnownName(const QString &name)

@@ -32,6 +32,8 @@ public:
     void prepare(const BluetoothDevice &device);
     void cancelPreparing();
 
+    /// Whether this computer has a radio that is switched on.
+    static bool hasRadio();
     /// Whether a device of this name is one of the system's.
     static bool isKnownName(const QString &name);
     /// Lets this computer forget the device; from any thread.

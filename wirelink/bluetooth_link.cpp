@@ -60,11 +60,7 @@ CBTLink::~CBTLink()
 
 void CBTLink::Open()
 {
-    connectUntil(steady_clock::now() + connectingTime);
-}
-
-void CBTLink::connectUntil(Time deadline)
-{
+    const Time deadline = steady_clock::now() + connectingTime;
     Close();
     while (true) {
         m_descriptor = connectOnce(deadline);
@@ -105,16 +101,26 @@ int CBTLink::connectOnce(Time deadline)
     return -1;
 }
 
-bool CBTLink::isConnected() const
+void CBTLink::reconnectIfLost()
 {
     pollfd line{m_descriptor, POLLRDHUP, 0};
-    return isOpen() && ::poll(&line, 1, 0) == 0;
+    if (isOpen() && ::poll(&line, 1, 0) == 0)
+        return;
+    Close();
+    m_descriptor = connectOnce(steady_clock::now() + reconnectingTime);
+    if (!isOpen())
+        throw CSerialLinkException(LinkError::ConnectingFailed);
+}
+
+void CBTLink::Write(QByteArrayView bytes)
+{
+    reconnectIfLost();
+    CSerialLink::Write(bytes);
 }
 
 void CBTLink::SendFrame(QByteArrayView command, int ms)
 {
-    if (!isConnected())
-        connectUntil(steady_clock::now() + reconnectingTime);
+    reconnectIfLost();
     CSerialLink::SendFrame(command, ms);
 }
 

@@ -19,7 +19,8 @@ public:
     void Open() override;
     /// Always 1: there is no speed to find.
     std::uint32_t DetectSpeed() override { return 1; }
-    /// Connects again, once, when the connection was lost.
+    /// Both connect again, once, when the connection was lost or a failure has closed it.
+    void Write(QByteArrayView bytes) override;
     void SendFrame(QByteArrayView command, int ms) override;
     bool SetParameter(const QString &name, const QString &value) override;
     bool GetParameter(const QString &name, QString &value) override;
@@ -30,8 +31,8 @@ protected:
     virtual int connectOnce(Time deadline);
 
 private:
-    void connectUntil(Time deadline);
-    bool isConnected() const;
+    void transferFailed() override { Close(); }
+    void reconnectIfLost();
     QString addressText() const;
 
     const BluetoothDevice m_device;

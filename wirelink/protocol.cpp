@@ -22,6 +22,8 @@ namespace
 
 constexpr char endOfFrame = '\r';
 constexpr QByteArrayView nothingReady = "@p!\r\xD1"; ///< with its sum
+constexpr QByteArrayView echoCommand = "@Z", echoAnswer = "@Z\r\x9A";
+constexpr int quietMs = 50; ///< no pause within an answer is that long
 constexpr milliseconds pauseAfterError = 250ms;
 constexpr milliseconds longestTrying = 30s;
 
@@ -179,6 +181,19 @@ void NewProtocol::SetDeviceDictionnary(const Dictionary &dictionary)
 
 void NewProtocol::SendCommand(QByteArrayView command)
 {
+    const Limits limits = takeCommand(command);
+    if (m_link && !m_link->isInStep())
+        bringIntoStep();
+    sendWithin(limits);
+}
+
+void NewProtocol::SendAtOnce(QByteArrayView command)
+{
+    sendWithin(takeCommand(command));
+}
+
+NewProtocol::Limits NewProtocol::takeCommand(QByteArrayView command)
+{
     const int timeOut = std::exchange(m_nextTimeOut, {}).value_or(m_timeOut);
     const int wanted = std::exchange(m_nextTryCount, 0);
     const int tries = wanted >= 1 && wanted <= 9 ? wanted : m_tryCount;
@@ -187,21 +202,66 @@ void NewProtocol::SendCommand(QByteArrayView command)
     const auto isControl = [](char byte) { return byte >= 0 && byte < ' '; };
     if (m_command.size() < 2 || std::ranges::any_of(m_command, isControl))
         refuse();
+    return {timeOut, tries};
+}
 
-    if (m_mayAnswerLate)
-        becomesQuiet(pauseAfterError, steady_clock::now() + timeOut * 1ms);
-    const auto deadline = steady_clock::now() + std::min<milliseconds>(timeOut * 1ms * tries, longestTrying);
+void NewProtocol::sendWithin(const Limits &limits)
+{
+    const auto deadline =
+        steady_clock::now() + std::min<milliseconds>(limits.timeOut * 1ms * limits.tries, longestTrying);
     for (int attempt = 1;; ++attempt) {
         try {
-            SendToDevice(timeOut);
-            m_mayAnswerLate = attempt > 1;
-            return;
+            return SendToDevice(limits.timeOut);
         } catch (const ProtocolException &) {
-            m_mayAnswerLate = true;
-            if (attempt >= tries || steady_clock::now() > deadline || !pause(pauseAfterError) ||
-                !becomesQuiet(0ms, deadline))
+            if (m_link)
+                m_link->setInStep(false);
+            if (attempt >= limits.tries || steady_clock::now() > deadline || !pause(pauseAfterError) ||
+                !becomesQuiet(deadline))
                 throw;
         }
+    }
+}
+
+/// A device answers in the order in which it was asked: behind its answer to "@Z" it owes nothing.
+void NewProtocol::bringIntoStep()
+{
+    forgetAnswer();
+    m_lastTimeOut = m_timeOut;
+    const auto deadline =
+        steady_clock::now() + std::min<milliseconds>(m_timeOut * 1ms * m_tryCount, longestTrying);
+    const auto mayGoOn = [&](int attempt) {
+        return attempt < m_tryCount && steady_clock::now() < deadline && pause(pauseAfterError);
+    };
+    for (int attempt = 1;; ++attempt) {
+        try {
+            return onLink([&](CSerialLink &link) {
+                link.SendFrame(echoCommand, m_timeOut);
+                dropUpToEcho(link, deadline);
+                link.setInStep(true);
+            });
+        } catch (const ProtocolException &) {
+            if (!mayGoOn(attempt))
+                throw;
+        }
+    }
+}
+
+/// Memory can hold the same bytes as that answer, but then more follows.
+void NewProtocol::dropUpToEcho(CSerialLink &link, steady_clock::time_point deadline)
+{
+    QByteArray last, piece;
+    while (true) {
+        if (last == echoAnswer) {
+            piece = link.ReadAvailable(quietMs);
+            if (piece.isEmpty())
+                return;
+        } else {
+            link.Read(piece, 1, m_timeOut);
+            piece += link.ReadAvailable(0);
+        }
+        last = (last + piece).right(echoAnswer.size());
+        if (steady_clock::now() > deadline || (!echoAnswer.startsWith(last) && !pause(0ms)))
+            ThrowProtocolException(ProtocolError::UnknownAnswer);
     }
 }
 
@@ -220,18 +280,18 @@ bool NewProtocol::pause(milliseconds time) const
     return true;
 }
 
-/// Lets pass what the device still has to say to an earlier attempt, if it begins within `wait`: an answer
-/// does not tell which of several like commands it belongs to. False when the device goes on talking.
-bool NewProtocol::becomesQuiet(milliseconds wait, steady_clock::time_point deadline)
+/// Lets pass what the device is still saying to an earlier attempt. False when it goes on talking.
+bool NewProtocol::becomesQuiet(steady_clock::time_point deadline)
 {
-    for (; m_link && steady_clock::now() < deadline; wait = 50ms) {
-        QByteArray late;
-        try {
-            m_link->Read(late, 4096, static_cast<int>(wait.count()));
-        } catch (const CSerialLinkException &) {
-            if (late.isEmpty())
+    try {
+        for (int wait = 0; m_link && steady_clock::now() < deadline; wait = quietMs) {
+            if (m_link->ReadAvailable(wait).isEmpty())
                 return true;
+            if (!pause(0ms))
+                break;
         }
+    } catch (const CSerialLinkException &) {
+        return true; // the next attempt connects again, or names the failure
     }
     return false;
 }
@@ -344,6 +404,8 @@ void NewProtocol::ThrowProtocolException(ProtocolError error, int linkError)
 
 void NewProtocol::refuse()
 {
+    m_nextTimeOut.reset();
+    m_nextTryCount = 0;
     forgetAnswer();
     ThrowProtocolException(ProtocolError::CommandFormat);
 }

@@ -59,9 +59,12 @@ public:
     // Exchange
 
     /// The command ends at its first zero byte. Afterwards GetDataReceived() has the answer, which is empty
-    /// when the device had nothing ready.
+    /// when the device had nothing ready. After a failed attempt it first brings the line into step: an
+    /// answer does not tell which of several like commands it belongs to.
     void SendCommand(QByteArrayView command);
-    /// For the next command only, whether it succeeds or not.
+    /// For what must not wait for that and has an answer without content, such as the release of a key.
+    void SendAtOnce(QByteArrayView command);
+    /// For the next command only, whether it succeeds, fails or is refused.
     void SetSpecificTimeOut(int ms) { m_nextTimeOut = ms; }
     void SetSpecificTryCount(int count) { m_nextTryCount = count; }
     /// Replaces the pauses between attempts, those of the link too, so that a worker can end them early; an
@@ -181,7 +184,14 @@ private:
     }
 
     bool pause(std::chrono::milliseconds time) const;
-    bool becomesQuiet(std::chrono::milliseconds wait, std::chrono::steady_clock::time_point deadline);
+    struct Limits {
+        int timeOut, tries;
+    };
+    Limits takeCommand(QByteArrayView command);
+    void sendWithin(const Limits &limits);
+    void bringIntoStep();
+    void dropUpToEcho(CSerialLink &link, std::chrono::steady_clock::time_point deadline);
+    bool becomesQuiet(std::chrono::steady_clock::time_point deadline);
     void forgetAnswer();
     void SendToDevice(int ms);
     char readAnswer(int ms);
@@ -211,7 +221,6 @@ private:
     std::optional<int> m_nextTimeOut;
     int m_nextTryCount = 0;
     bool m_ignoresWeakBluetooth = false;
-    bool m_mayAnswerLate = false; ///< the device, to an attempt that was given up
 
     QByteArray m_command;
     QByteArray m_answer;      ///< with its carriage return

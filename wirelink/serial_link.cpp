@@ -47,6 +47,12 @@ void CSerialLink::Close() noexcept
     m_descriptor = -1;
 }
 
+void CSerialLink::fail(int code)
+{
+    transferFailed();
+    throw CSerialLinkException(code);
+}
+
 void CSerialLink::Write(QByteArrayView bytes)
 {
     while (!bytes.isEmpty()) {
@@ -56,29 +62,44 @@ void CSerialLink::Write(QByteArrayView bytes)
         } else if (written < 0 && errno == EAGAIN) {
             pollfd line{m_descriptor, POLLOUT, 0};
             if (::poll(&line, 1, writeStallMs) == 0)
-                throw CSerialLinkException(m_codes.writeTimeOut);
+                fail(m_codes.writeTimeOut);
         } else if (written == 0 || errno != EINTR) {
-            throw CSerialLinkException(m_codes.writeFailure);
+            fail(m_codes.writeFailure);
         }
     }
 }
 
-/// Waits for the first bytes only. A closed line reads as "end" or fails, however often it is polled.
-qsizetype CSerialLink::readSome(char *buffer, qsizetype size, Time deadline)
+/// Waits for the first bytes only; 0 when none came. A closed line reads as "end" or fails, however often it
+/// is polled.
+qsizetype CSerialLink::readIfAny(char *buffer, qsizetype size, Time deadline)
 {
     while (true) {
         const ssize_t count = ::read(m_descriptor, buffer, static_cast<std::size_t>(size));
         if (count > 0)
             return count;
         if (count == 0 || (errno != EAGAIN && errno != EINTR))
-            throw CSerialLinkException(m_codes.readFailure);
+            fail(m_codes.readFailure);
 
         const auto left = ceil<milliseconds>(deadline - steady_clock::now()).count();
         if (left <= 0)
-            throw CSerialLinkException(m_codes.readTimeOut);
+            return 0;
         pollfd line{m_descriptor, POLLIN, 0};
         ::poll(&line, 1, static_cast<int>(left));
     }
+}
+
+qsizetype CSerialLink::readSome(char *buffer, qsizetype size, Time deadline)
+{
+    const qsizetype count = readIfAny(buffer, size, deadline);
+    if (count == 0)
+        fail(m_codes.readTimeOut);
+    return count;
+}
+
+QByteArray CSerialLink::ReadAvailable(int ms)
+{
+    char bytes[4096];
+    return {bytes, readIfAny(bytes, sizeof bytes, steady_clock::now() + milliseconds(ms))};
 }
 
 void CSerialLink::Read(QByteArray &out, qsizetype count, int ms)
@@ -102,9 +123,9 @@ void CSerialLink::ReadUntil(QByteArray &out, char end, int ms)
     // Byte by byte: what follows the end belongs to the next read.
     for (char byte = 0; out.isEmpty() || byte != end; out.append(byte)) {
         if (out.size() == longestAnswer)
-            throw CSerialLinkException(malformedAnswer);
+            fail(malformedAnswer);
         if (!out.isEmpty() && steady_clock::now() > deadline)
-            throw CSerialLinkException(m_codes.readTimeOut);
+            fail(m_codes.readTimeOut);
         readSome(&byte, 1, deadline);
     }
 }
@@ -147,14 +168,14 @@ void CSerialLink::FlushRXBuffer()
         else if (read < 0 && errno == EAGAIN)
             return;
         else if (read == 0 || errno != EINTR)
-            throw CSerialLinkException(m_codes.readFailure);
+            fail(m_codes.readFailure);
     }
 }
 
 void CSerialLink::FlushTXBuffer()
 {
     if (::tcflush(m_descriptor, TCOFLUSH) != 0 && errno != ENOTTY && errno != EINVAL && errno != EOPNOTSUPP)
-        throw CSerialLinkException(m_codes.writeFailure);
+        fail(m_codes.writeFailure);
 }
 
 bool CSerialLink::SetParameter(const QString &, const QString &)

@@ -47,10 +47,15 @@ public:
     /// Replaces the pauses between attempts, so that a worker can end them early; an empty one restores them.
     void setWait(Wait wait) { m_wait = std::move(wait); }
 
-    void Write(QByteArrayView bytes);
+    virtual void Write(QByteArrayView bytes);
     /// On a time-out `out` holds what came, then it throws.
     void Read(QByteArray &out, qsizetype count, int ms);
     void ReadUntil(QByteArray &out, char end, int ms);
+    /// What has come, or what comes first within that time; silence is no error.
+    QByteArray ReadAvailable(int ms);
+    /// False while the device may still answer an attempt that was given up, whoever made it.
+    bool isInStep() const { return m_isInStep; }
+    void setInStep(bool inStep) { m_isInStep = inStep; }
     /// The speed at which a device answers, 0 when nobody does; 1 on Bluetooth.
     virtual std::uint32_t DetectSpeed() = 0;
     virtual void SetSpeed(std::uint32_t speed);
@@ -75,6 +80,8 @@ protected:
     static QByteArray frame(QByteArrayView command);
     /// Between two attempts; false: there is to be no other.
     bool pause(std::chrono::milliseconds time) const;
+    /// Called before a failure of reading or writing is thrown.
+    virtual void transferFailed() {}
 
     const SerialPortType m_type;
     const Codes m_codes;
@@ -82,7 +89,10 @@ protected:
 
 private:
     using Time = std::chrono::steady_clock::time_point;
+    qsizetype readIfAny(char *buffer, qsizetype size, Time deadline);
     qsizetype readSome(char *buffer, qsizetype size, Time deadline);
+    [[noreturn]] void fail(int code);
 
     Wait m_wait;
+    bool m_isInStep = true;
 };

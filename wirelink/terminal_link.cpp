@@ -10,6 +10,7 @@
 #include <sys/file.h>
 #include <sys/ioctl.h>
 #include <termios.h>
+#include <unistd.h>
 
 namespace
 {
@@ -30,7 +31,8 @@ void TerminalLink::openTerminal(const QString &path, std::uint32_t speed)
     // The exclusive mode does not stop the administrator, the lock does.
     if (!isOpen() || ::flock(m_descriptor, LOCK_EX | LOCK_NB) != 0) {
         const int error = errno;
-        Close();
+        if (isOpen())
+            ::close(std::exchange(m_descriptor, -1)); // not Close(): input and mode are the owner's
         if (error == ENOENT || error == ENOTDIR || error == ENXIO || error == ENODEV)
             throw CSerialLinkException(m_codes.missing);
         if (error == EBUSY || error == EACCES || error == EPERM || error == EWOULDBLOCK)

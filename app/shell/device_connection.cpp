@@ -75,6 +75,8 @@ bool DeviceConnection::open()
 
 BluetoothDevice DeviceConnection::chooseDevice()
 {
+    if (!CBTFindThread::hasRadio())
+        throw CSerialLinkException(LinkError::NoRadio);
     CDevConList list(m_finder, m_window);
     const bool isChosen = list.exec() == QDialog::Accepted;
     const std::optional<BluetoothDevice> device = list.getSelectedDev();

@@ -100,6 +100,8 @@ void MySlider::keyPressEvent(QKeyEvent *event)
 
 void MySlider::wheelEvent(QWheelEvent *event)
 {
+    if (!hasFocus())
+        return event->ignore(); // the page is being scrolled
     const int before = value();
     QSlider::wheelEvent(event);
     if (value() != before)

@@ -13,6 +13,7 @@
 #include <QPushButton>
 #include <QStyleFactory>
 #include <QStyleOption>
+#include <QTabBar>
 #include <QTextCharFormat>
 
 #include <array>
@@ -123,6 +124,9 @@ public:
                        option->state & State_Enabled ? QIcon::Normal : QIcon::Disabled);
         else if (element == PE_IndicatorRadioButton)
             drawChoice(*option, *painter);
+        else if (const auto *tabs = qobject_cast<const QTabBar *>(widget);
+                 tabs && element == PE_FrameFocusRect)
+            drawTabFocus(*tabs, *option, *painter);
         else if (element != PE_FrameFocusRect || !qobject_cast<const QAbstractItemView *>(widget))
             QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
@@ -139,6 +143,15 @@ public:
     }
 
 private:
+    /// The frame that is asked for has the tab's padding taken off twice, and cuts through the caption.
+    void drawTabFocus(const QTabBar &tabs, const QStyleOption &option, QPainter &painter) const
+    {
+        QStyleOptionFocusRect frame;
+        frame.QStyleOption::operator=(option);
+        frame.rect = tabs.tabRect(tabs.currentIndex()).adjusted(4, 4, -4, -3);
+        QProxyStyle::drawPrimitive(PE_FrameFocusRect, &frame, &painter, &tabs);
+    }
+
     static void drawChoice(const QStyleOption &option, QPainter &painter)
     {
         const bool isEnabled = option.state & State_Enabled, isOn = option.state & State_On;

@@ -17,13 +17,16 @@ namespace
 
 constexpr int widestText = 620;
 
-/// A label that is as wide as its text; beyond that width the text wraps, paths behind their separators.
+/// A label that is as wide as its text; beyond that width the text wraps, paths behind their separators,
+/// anything else without blanks where it must.
 void fill(QLabel &label, QString text)
 {
     label.ensurePolished();
     const int width = label.fontMetrics().size(0, text).width() + 4;
-    if (width > widestText)
+    if (width > widestText) {
         text.replace(QRegularExpression("([/_-])(?=\\S)"), "\\1\u200B");
+        text.replace(QRegularExpression("([^\\s\u200B]{32})(?=[^\\s\u200B])"), "\\1\u200B");
+    }
     label.setTextFormat(Qt::PlainText);
     label.setWordWrap(true);
     label.setText(text);

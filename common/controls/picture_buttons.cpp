@@ -148,6 +148,9 @@ void MyButton::paintGround(QPainter &painter) const
     painter.setPen(line);
     painter.setBrush(ground);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::radius, look::radius);
+    if (hasFocus() && m_selected) // it has the line of the focus anyway, and gets a thicker one
+        painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), look::radius - 1,
+                                look::radius - 1);
 }
 
 void MyButton::paintContent(QPainter &painter) const
@@ -169,6 +172,14 @@ void MyButton::paintContent(QPainter &painter) const
                                                      : -3,
                                      0),
                      Qt::AlignCenter, m_label);
+}
+
+void MyButton::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
+        QAbstractButton::keyPressEvent(event);
+    else if (!event->isAutoRepeat())
+        click();
 }
 
 void MyButton::keyReleaseEvent(QKeyEvent *event)

@@ -16,11 +16,12 @@ public:
 
     State validate(QString &text, int &cursor) const override
     {
-        const QString kept = m_field.filtered(text);
-        if (kept != text) {
-            cursor = static_cast<int>(m_field.filtered(text.left(cursor)).size());
-            text = kept;
-        }
+        // What was inserted ends at the cursor: that is where a text that is too long is cut.
+        QString before = m_field.filtered(text.left(cursor));
+        const QString behind = m_field.filtered(text.mid(cursor));
+        before.truncate(m_field.filtered(before + behind).size() - behind.size());
+        text = before + behind;
+        cursor = static_cast<int>(before.size());
         return Acceptable;
     }
 
@@ -39,6 +40,15 @@ QString CMyEdit::filtered(const QString &text) const
 {
     QString kept = text;
     return kept.replace('\n', ' ').remove('"');
+}
+
+/// A refused key must not replace the selected text with nothing.
+void CMyEdit::keyPressEvent(QKeyEvent *event)
+{
+    const QString typed = event->text();
+    const bool isShortcut = event->modifiers() & Qt::ControlModifier;
+    if (isShortcut || typed.isEmpty() || !typed.front().isPrint() || !filtered(typed).isEmpty())
+        QLineEdit::keyPressEvent(event);
 }
 
 void CLocEdit::setRefused(const QString &characters)
@@ -66,7 +76,8 @@ QString CLocEdit::filtered(const QString &text) const
         if (c >= '0' && c <= '9')
             return false;
         const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-        return m_digitsOnly || (!isLetter && m_refused.contains(character));
+        return m_digitsOnly || character.category() == QChar::Other_Control ||
+               (!isLetter && m_refused.contains(character));
     };
     QString kept = CMyEdit::filtered(text);
     kept.removeIf(isRefused);

@@ -12,10 +12,13 @@ public:
 
     /// What is left of a text that is typed, pasted, dropped or set.
     virtual QString filtered(const QString &text) const;
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
 };
 
 /// A text field that drops refused characters: its text becomes a file name or a command to a device.
-/// Digits and unaccented letters are never refused.
+/// Digits and unaccented letters are never refused, control characters always.
 class CLocEdit : public CMyEdit
 {
     Q_OBJECT

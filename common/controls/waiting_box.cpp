@@ -59,6 +59,7 @@ void CWaitingDlg::setWaitingTimeSec(int seconds)
 
 void CWaitingDlg::showMessageOnly()
 {
+    setWaitingTimeSec(0); // whoever does the work ends it
     m_progress->hide();
     m_cancel->hide();
     m_cancel->parentWidget()->hide();

@@ -119,7 +119,7 @@ QString CMyOleDateTime::Format(const QString &pattern) const
     });
 }
 
-QString CMyOleDateTime::FormatDate(int day, int month, int year)
+QString CMyOleDateTime::FormatDayMonthYear(int day, int month, int year)
 {
     return CMyOleDateTime(fullYear(year), month, day, 0, 0, 0).Format(text(Txt::DatePattern));
 }

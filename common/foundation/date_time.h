@@ -127,8 +127,7 @@ public:
     bool GetLocalTime12_24mode();
     /// strftime-like: %d %m %Y %y %H %I %M %S %p %a %A %b %B %j %%.
     QString Format(const QString &pattern) const;
-    static QString FormatDate(int day, int month, int year);
-    /// The language must have this type: three plain ints mean day, month and year.
+    static QString FormatDayMonthYear(int day, int month, int year);
     QString FormatDate(int withDayName, int shortDayName, unsigned short languageId) const;
     static QString FormatDateTime(int day, int month, int year, int hour, int minute);
     QString FormatDateTime(bool withSeconds) const;

@@ -120,6 +120,11 @@ int CDM::ASCII_BCD8_ToInt(char high, char low)
     return isDigit(high) && isDigit(low) ? (high - '0') * 10 + low - '0' : -1;
 }
 
+unsigned char CDM::ConvertHexaBytetoBCD(unsigned char value)
+{
+    return static_cast<unsigned char>(value % 100 / 10 * 16 + value % 10);
+}
+
 int CDM::ConvertBCDbytetoHexa(unsigned char value)
 {
     const int high = value >> 4, low = value & 0x0F;

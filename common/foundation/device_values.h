@@ -34,6 +34,8 @@ public:
     static int ASCII_BCD8_ToInt(char high, char low);
     /// 0x25 gives 25; a nibble above 9 ends the number.
     static int ConvertBCDbytetoHexa(unsigned char value);
+    /// 25 gives 0x25; hundreds are dropped.
+    static unsigned char ConvertHexaBytetoBCD(unsigned char value);
     static double GetVersionFormatDouble(const QString &text);
 
     static QString StringToHexa(const QString &text);

@@ -33,7 +33,7 @@ QByteArray readWholeFile(const QString &path)
                         file.errorString());
     }
     const QByteArray bytes = file.readAll();
-    if (file.error() != QFileDevice::NoError)
+    if (file.error() != QFileDevice::NoError || bytes.size() < file.size()) // a failure midway sets no error
         throw FileError(path, FileError::Cause::Other, file.errorString());
     return bytes;
 }

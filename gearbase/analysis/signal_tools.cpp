@@ -126,7 +126,7 @@ std::vector<MarkedBreath> markedBreaths(std::span<const std::int32_t> flow,
     std::vector<MarkedBreath> breaths;
     MarkedBreath current{-1, 0, 0, true, false};
     int lowest = 0, highest = 0, unmarked = 0;
-    for (int i = 1; i < std::ssize(flow); ++i) {
+    for (int i = 1; i < std::min(std::ssize(flow), std::ssize(marks)); ++i) {
         const auto at = static_cast<std::size_t>(i);
         if (marks[at] == ET3Tools::breath && marks[at - 1] != ET3Tools::breath) {
             current.end = i;

@@ -5,7 +5,6 @@
 #include "common/foundation/profile_file.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
-#include "gearbase/data/channel.h"
 #include "gearbase/data/device_data.h"
 #include "gearbase/data/ram_file.h"
 
@@ -56,15 +55,6 @@ CError cannotDelete(const QString &path, const char *where)
                    Txt::CantDeleteFileOrDirectory);
     warning.AddDescArg(path);
     return warning;
-}
-
-/// Recorders write the command channel under one of two names.
-QString channelFile(const QString &folder, const QString &set, const QString &channel)
-{
-    const QString file = findFileNoCase(folder, set + '.' + channel);
-    return file.isEmpty() && channel == ChannelSpec::GetCommandCH_Name()
-               ? findFileNoCase(folder, set + '.' + COxySet::CMD)
-               : file;
 }
 
 bool removeTree(const QString &folder)
@@ -180,11 +170,12 @@ bool SDFileMgr::makeArchive()
     return makeFolder(m_archive);
 }
 
-/// Archives the dump or its backup when the card has it.
+/// Archives the dump or its backup when the card has it; the one that was read must still be there.
 bool SDFileMgr::archiveDump(QLatin1StringView extension, const std::stop_token &stop)
 {
     const QString name = m_title + extension, source = findFileNoCase(m_dumpFolder, name);
-    if (source.isEmpty())
+    const bool wasRead = (extension == backupExtension) == isBackupRead();
+    if (source.isEmpty() && (!wasRead || Exists(m_dumpPath)))
         return true;
     if (!CopyOneFile(name, name, m_dumpFolder, m_archive, stop))
         return false;
@@ -217,11 +208,15 @@ bool SDFileMgr::ArchiveFiles(const std::stop_token &stop, CardReading reading)
 /// Goes on after a damaged recording, so that the user hears of all of them.
 bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop)
 {
+    const std::optional<QStringList> names = listFolder(m_dumpFolder);
+    if (!names)
+        return false;
     bool complete = true;
-    const QDir::Filters folders = QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot;
-    for (const QString &name : QDir(m_dumpFolder).entryList(folders, QDir::Name)) {
+    for (const QString &name : *names) {
+        const QFileInfo entry(m_dumpFolder + '/' + name);
         if (!name.startsWith("DATA"_L1, Qt::CaseInsensitive) ||
-            name.endsWith("DATA_"_L1, Qt::CaseInsensitive))
+            name.endsWith("DATA_"_L1, Qt::CaseInsensitive) || entry.isSymLink() ||
+            (entry.exists() && !entry.isDir()))
             continue;
         if (stop.stop_requested())
             return cancelled();
@@ -239,8 +234,6 @@ bool SDFileMgr::fetchSet(const QString &folderName, const std::stop_token &stop)
 {
     const QString folder = m_dumpFolder + '/' + folderName;
     const QString description = findFileNoCase(folder, folderName + ".ini");
-    if (description.isEmpty())
-        return true;
     QString date, time;
     if (COxySet::isIniFile(description))
         CDateTimeTools::SplitDateTime(ProfileFile(description).text("Create Info", "Date").trimmed(), date,
@@ -259,12 +252,8 @@ bool SDFileMgr::fetchSet(const QString &folderName, const std::stop_token &stop)
     const bool isWhole =
         std::none_of(m_errors.begin() + static_cast<std::ptrdiff_t>(errorsBefore), m_errors.end(),
                      [](const CError &error) { return error.GetType() == CError::EErrorType::Error; });
-    if (isWhole) {
-        m_erasable.push_back(description);
-        for (const COxyChannel &channel : set.GetChannels())
-            if (const QString file = channelFile(folder, folderName, channel.GetName()); !file.isEmpty())
-                m_erasable.push_back(file);
-    }
+    if (isWhole)
+        std::ranges::copy(set.sourceFiles(), std::back_inserter(m_erasable));
     m_sets.push_back(std::move(set));
     return true;
 }
@@ -299,10 +288,14 @@ bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &pati
     CSLDataOxyIndex index;
     bool complete = true;
     for (auto set = m_sets.begin(); complete && set != m_sets.end(); ++set) {
-        complete = set->Move(m_archive, recordings);
+        const bool isMoved = set->Move(m_archive, recordings);
         AcquireResult(*set);
-        if (complete)
+        complete = isMoved || m_status == COxySet::OXYSET_LEFT_OUT;
+        if (isMoved)
             set->AddToIndex(index);
+        else
+            for (const QString &file : set->sourceFiles())
+                std::erase(m_erasable, file);
     }
     if (index.HasData())
         *data.CreateOxyIndex() = index;

@@ -31,7 +31,8 @@ public:
     bool LoadData(CKestoBaseData &data, const std::stop_token &stop);
     /// What an earlier import of the device could not file stays in the archive under another name.
     bool ArchiveFiles(const std::stop_token &stop, CardReading reading);
-    /// Moves the archived recordings into the patient's folder and lists them in the data set.
+    /// Moves the archived recordings into the patient's folder and lists them in the data set. One that has
+    /// the start of another recording of the patient gets a record and stays on the card; that is no failure.
     bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data);
     /// Clears the archive of this import; nothing can be erased from the card after it.
     bool RollbackCopiedFiles();

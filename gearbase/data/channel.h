@@ -178,6 +178,9 @@ public:
     QPoint GetCurrentPoint(int value, std::size_t index) const;
     /// A drawn point back into sample index and sample.
     QPoint ConvertScreentoData(const QPoint &point) const;
+    /// The samples of the page of one second that begins `offset` seconds after `start`; the end is behind
+    /// it.
+    std::pair<std::int64_t, std::int64_t> ConvertStartEndPage(int start, int offset) const;
     const Area &displayArea() const { return m_area; }
     /// The whole curve for fast drawing: x from 0 to 3600, y from 0 (high) to 2048 (low). The window lasts
     /// `seconds` from the start of the recording.

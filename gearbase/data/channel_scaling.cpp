@@ -208,9 +208,19 @@ QString ChannelSpec::ConvertPointValueToString(const QPoint &point) const
     return GetFmtValueAndUnit(CDM::Round(value));
 }
 
+std::pair<std::int64_t, std::int64_t> ChannelSpec::ConvertStartEndPage(int start, int offset) const
+{
+    const std::int64_t first = (std::int64_t{start} + offset) * m_rate;
+    return {first, first + m_rate};
+}
+
 std::int64_t ChannelSpec::indexAt(float time) const
 {
-    return static_cast<std::int64_t>(static_cast<float>(m_rate) * time);
+    constexpr float beyondAnySignal = 1e15F; // the times of a damaged file can be anything
+    const float index = static_cast<float>(m_rate) * time;
+    return std::isnan(index)
+               ? -1
+               : static_cast<std::int64_t>(std::clamp(index, -beyondAnySignal, beyondAnySignal));
 }
 
 /// Empty for the last sample and beyond.

@@ -19,6 +19,11 @@ bool isLowSaturation(const Event &zone)
     return zone.origin == EventOrigin::Pc && zone.eventClass == EventClass::Desaturation;
 }
 
+bool hides(const Event &other, const Event &zone)
+{
+    return isLowSaturation(other) && other.start <= zone.start && zone.GetEventEnd() <= other.GetEventEnd();
+}
+
 bool isGapOrInvalid(const Event &zone)
 {
     using Kind = CChannelSpecManager::InvalidZone;
@@ -158,10 +163,11 @@ void CKestoBaseData::ProcessZIDesat(bool force, int threshold)
     if (!force && threshold == m_lastZoneThreshold)
         return;
     m_lastZoneThreshold = threshold;
+    for (Event &zone : m_zones)
+        if (std::ranges::any_of(m_zones, [&](const Event &other) { return hides(other, zone); }))
+            zone.valid = true; // what hid it goes; one outside the period stays inactive
     if (std::erase_if(m_zones, isLowSaturation) > 0)
         m_modified = true;
-    for (Event &zone : m_zones)
-        zone.valid = true; // whatever hid one is gone
     const ChannelSpec *saturation = channel(ChannelSpec::GetSPOCH_Name());
     if (threshold == 0 || !saturation)
         return;
@@ -199,10 +205,9 @@ void CKestoBaseData::ZICleaning()
     std::vector<Event> manual = GetZIToStore();
     std::erase_if(m_zones, isManual);
     for (Event &zone : manual) {
-        zone.valid = std::ranges::none_of(m_zones, [&](const Event &other) {
-            return isLowSaturation(other) && other.valid && other.start <= zone.start &&
-                   zone.GetEventEnd() <= other.GetEventEnd();
-        });
+        zone.valid = zone.valid && std::ranges::none_of(m_zones, [&](const Event &other) {
+                         return other.valid && hides(other, zone);
+                     });
         if (zone.valid) {
             SaveZI(-1, zone.duration, zone.start);
         } else {

@@ -64,6 +64,22 @@ bool COxyBase::makeFolder(const QString &folder)
     return (!folder.isEmpty() && QDir().mkpath(folder)) || fail(problem(Txt::CantCreateFolder, folder));
 }
 
+/// Not by QDir, to which a folder that fails looks like an empty one.
+std::optional<QStringList> COxyBase::listFolder(const QString &folder)
+{
+    QStringList names;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder.toStdString(), error), end; !error && entry != end;
+         entry.increment(error))
+        names += QString::fromStdString(entry->path().filename());
+    if (error) {
+        fail(problem(Exists(folder) ? Txt::UnableToOpenFile : Txt::FileIsMissing, folder));
+        return std::nullopt;
+    }
+    names.sort();
+    return names;
+}
+
 /// True when the file is there and stays. A dump gets the next free number instead, at most 10.
 bool COxyBase::CheckIfExistAndRename(QString &path)
 {

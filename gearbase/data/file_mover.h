@@ -2,8 +2,9 @@
 
 #include "common/foundation/error_record.h"
 
-#include <QString>
+#include <QStringList>
 
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -52,6 +53,8 @@ protected:
     bool fail(CError error);
     bool cancelled();
     bool makeFolder(const QString &folder);
+    /// The sorted names of all that it holds; none, with a record, when it has gone or cannot be read.
+    std::optional<QStringList> listFolder(const QString &folder);
     static bool CheckIfExistAndRename(QString &path);
 
     // Plain file work, without records; all or nothing.

@@ -16,7 +16,7 @@ constexpr std::size_t minuteSize = 600;
 constexpr std::size_t checksumSize = 2;
 constexpr std::array<std::uint8_t, 4> marker{0xFF, 0x00, 0xFF, 0x00};
 
-using Bytes = std::span<const std::uint8_t>;
+using Bytes = BufferInterpreter::Bytes;
 
 int bcd(std::uint8_t byte)
 {
@@ -43,8 +43,7 @@ CMyOleDateTime startOf(Bytes header)
 /// A word address, low half first, each half high byte first.
 std::uint32_t writePointer(Bytes area)
 {
-    return static_cast<std::uint32_t>(area[2]) << 24 | static_cast<std::uint32_t>(area[3]) << 16 |
-           static_cast<std::uint32_t>(area[0]) << 8 | area[1];
+    return BufferInterpreter::_4BINtoINT(area, 1, 0, 3, 2);
 }
 
 std::uint16_t sumOfWords(Bytes minute)
@@ -64,11 +63,8 @@ std::vector<std::uint8_t> linearArea(Bytes area, std::uint32_t startAddress)
     const std::int64_t offset = (static_cast<std::int64_t>(writePointer(area)) - startAddress) * 2;
     if (offset < static_cast<std::int64_t>(pointerSize) || offset > static_cast<std::int64_t>(area.size()))
         return {};
-    const Bytes data = area.subspan(pointerSize);
-    const auto split = static_cast<std::size_t>(offset) - pointerSize;
-    std::vector<std::uint8_t> linear(data.begin() + static_cast<std::ptrdiff_t>(split), data.end());
-    linear.insert(linear.end(), data.begin(), data.begin() + static_cast<std::ptrdiff_t>(split));
-    return linear;
+    return BufferInterpreter::ConvertRotatingToLinearBuffer(area.subspan(pointerSize),
+                                                            static_cast<std::size_t>(offset) - pointerSize);
 }
 
 /// One session read backwards: its samples without the checksums, a minute with a wrong one blanked.
@@ -94,7 +90,7 @@ std::optional<ReadSession> readSessionBefore(Bytes linear, std::size_t end)
     for (int i = 0; i < minutes; ++i, position += minuteSize + checksumSize) {
         const Bytes minute = linear.subspan(position, minuteSize);
         const Bytes checksum = linear.subspan(position + minuteSize, checksumSize);
-        if (sumOfWords(minute) == (checksum[0] << 8 | checksum[1]))
+        if (sumOfWords(minute) == BufferInterpreter::_2BINtoINT(checksum, 1, 0))
             session.samplesAndHeader.insert(session.samplesAndHeader.end(), minute.begin(), minute.end());
         else
             session.samplesAndHeader.insert(session.samplesAndHeader.end(), minuteSize, 0xFF);
@@ -105,16 +101,69 @@ std::optional<ReadSession> readSessionBefore(Bytes linear, std::size_t end)
 
 } // namespace
 
+// Fields
+
+bool BufferInterpreter::operator==(const BufferInterpreter &other) const
+{
+    return std::ranges::equal(m_bytes, other.m_bytes);
+}
+
+std::vector<std::uint8_t> BufferInterpreter::ConvertRotatingToLinearBuffer(Bytes bytes, std::size_t split)
+{
+    std::vector<std::uint8_t> linear(bytes.size());
+    std::ranges::rotate_copy(bytes, bytes.first(std::min(split, bytes.size())).end(), linear.begin());
+    return linear;
+}
+
+std::int64_t BufferInterpreter::BCDtoBIN(Bytes bytes)
+{
+    constexpr std::size_t mostBytes = 10;
+    std::int64_t value = 0;
+    if (bytes.size() <= mostBytes)
+        for (const std::uint8_t byte : bytes)
+            value = 10 * value + bcd(byte);
+    return value;
+}
+
+std::uint32_t BufferInterpreter::_6ASCIItoINT(Bytes bytes, std::size_t p0, std::size_t p1, std::size_t p2)
+{
+    const auto pair = [&](std::size_t at) { return static_cast<std::uint32_t>(CDM::htoi(&bytes[at], 2)); };
+    return pair(p2) << 16 | pair(p1) << 8 | pair(p0);
+}
+
+std::uint32_t BufferInterpreter::_4BINtoINT(Bytes bytes, std::size_t p0, std::size_t p1, std::size_t p2,
+                                            std::size_t p3)
+{
+    return _2BINtoINT(bytes, p2, p3) << 16 | _2BINtoINT(bytes, p0, p1);
+}
+
+std::uint32_t BufferInterpreter::_2BINtoINT(Bytes bytes, std::size_t p0, std::size_t p1)
+{
+    return bytes[p1] * 256U + bytes[p0];
+}
+
 // One session
 
 CKestoFlowSessionInterpreter::CKestoFlowSessionInterpreter(std::span<const std::uint8_t> samplesAndHeader)
-    : m_bytes(samplesAndHeader), m_headerBytes(headerSize)
+    : BufferInterpreter(samplesAndHeader), m_headerBytes(headerSize)
 {
 }
 
 bool CKestoFlowSessionInterpreter::IsHeaderBufferValid(std::span<const std::uint8_t> header)
 {
     return hasMarker(header) && startOf(header).isValid();
+}
+
+bool CKestoFlowSessionInterpreter::IsGlobalBufferValid(std::span<const std::uint8_t> samplesAndHeader)
+{
+    return std::ssize(samplesAndHeader) > headerSize &&
+           IsHeaderBufferValid(samplesAndHeader.last(headerSize));
+}
+
+std::uint32_t CKestoFlowSessionInterpreter::GetHeaderTag() const
+{
+    const Bytes tag = header();
+    return tag[0] + 0xFFU * tag[1] + 0xFFFFU * tag[2] + 0xFFFFFFU * tag[3];
 }
 
 CMyOleDateTime CKestoFlowSessionInterpreter::GetDateTime() const

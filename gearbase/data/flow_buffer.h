@@ -8,9 +8,35 @@
 #include <span>
 #include <vector>
 
+/// A view on bytes of a device's memory, and the conversions of their fields.
+class BufferInterpreter
+{
+public:
+    using Bytes = std::span<const std::uint8_t>;
+
+    BufferInterpreter() = default;
+    explicit BufferInterpreter(Bytes bytes) : m_bytes(bytes) {}
+    /// By content.
+    bool operator==(const BufferInterpreter &other) const;
+
+    /// The bytes from `split` on, then those before.
+    static std::vector<std::uint8_t> ConvertRotatingToLinearBuffer(Bytes bytes, std::size_t split);
+    /// Each byte counts ten times the next, one that is not BCD as 0; more than ten bytes give 0.
+    static std::int64_t BCDtoBIN(Bytes bytes);
+    // The places lie within the bytes; the least significant comes first.
+    /// Three pairs of hexadecimal digits.
+    static std::uint32_t _6ASCIItoINT(Bytes bytes, std::size_t p0, std::size_t p1, std::size_t p2);
+    static std::uint32_t _4BINtoINT(Bytes bytes, std::size_t p0, std::size_t p1, std::size_t p2,
+                                    std::size_t p3);
+    static std::uint32_t _2BINtoINT(Bytes bytes, std::size_t p0, std::size_t p1);
+
+protected:
+    Bytes m_bytes;
+};
+
 /// One high-resolution flow session: its samples, one byte each, 10 a second, followed by a 12-byte header.
 /// A view into the buffer of the interpreter that found it.
-class CKestoFlowSessionInterpreter
+class CKestoFlowSessionInterpreter : public BufferInterpreter
 {
 public:
     static constexpr qsizetype headerSize = 12;
@@ -19,7 +45,11 @@ public:
     explicit CKestoFlowSessionInterpreter(std::span<const std::uint8_t> samplesAndHeader);
 
     static bool IsHeaderBufferValid(std::span<const std::uint8_t> header);
+    /// At least one sample, and a valid header.
+    static bool IsGlobalBufferValid(std::span<const std::uint8_t> samplesAndHeader);
 
+    /// The four bytes that mark the header, as one number.
+    std::uint32_t GetHeaderTag() const;
     CMyOleDateTime GetDateTime() const;
     CMyOleDateTimeSpan GetGlobalDuration() const;
     std::uint8_t GetValueAt(std::size_t index) const { return samples()[index]; }
@@ -32,7 +62,6 @@ public:
 private:
     std::span<const std::uint8_t> header() const { return m_bytes.last(m_headerBytes); }
 
-    std::span<const std::uint8_t> m_bytes;
     std::size_t m_headerBytes = 0;
 };
 

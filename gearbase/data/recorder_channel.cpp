@@ -46,6 +46,11 @@ std::uint32_t sumOfBytes(QByteArrayView bytes)
     return sum;
 }
 
+bool hasRightSum(QByteArrayView block)
+{
+    return static_cast<char>(sumOfBytes(block.chopped(1))) == block.back();
+}
+
 /// Stands for ten seconds without data.
 QByteArray emptyBlock(int dataBytes)
 {
@@ -304,11 +309,9 @@ CHANNEL_RES COxyChannel::CheckChannel(const QString &serialNumber, const QString
     if (result != CHANNEL_RES::Ok)
         return result;
     m_blocksInError.clear();
-    for (int i = 0; i < m_blocks; ++i) {
-        const QByteArrayView block = blockAt(i);
-        if (static_cast<char>(sumOfBytes(block.first(m_blockSize - 1))) != block.back())
+    for (int i = 0; i < m_blocks; ++i)
+        if (!hasRightSum(blockAt(i)))
             m_blocksInError.push_back(static_cast<std::uint32_t>(i));
-    }
     if (m_blocksInError.empty())
         return CHANNEL_RES::Ok;
     m_status = ChannelStatus::BadBlocks;
@@ -321,14 +324,28 @@ QByteArrayView COxyChannel::blockAt(int index) const
                                          m_blockSize);
 }
 
+std::vector<QByteArrayView> COxyChannel::goodBlocks(QByteArrayView file) const
+{
+    const QByteArray empty = emptyBlock(m_blockSize - 1);
+    std::vector<QByteArrayView> blocks;
+    for (qsizetype at = CHANFILEHDSIZE; at + m_blockSize <= file.size(); at += m_blockSize) {
+        const QByteArrayView block = file.sliced(at, m_blockSize);
+        blocks.push_back(hasRightSum(block) && block != empty ? block : QByteArrayView());
+    }
+    return blocks;
+}
+
 CHANNEL_RES COxyChannel::CopyV2(const QString &source, const QString &destination, BlockRange &range)
 {
     const int dataBytes = m_blockSize - 1, sourceBlockSize = dataBytes + 3;
     QFile file(source);
-    if (!openFile(file) || file.size() < CHANFILEHDSIZE ||
-        file.size() >= CHANFILEHDSIZE + static_cast<qint64>(blockNumbers + 1) * sourceBlockSize)
+    const qint64 size = openFile(file) ? file.size() : 0;
+    if (size < CHANFILEHDSIZE ||
+        size >= CHANFILEHDSIZE + static_cast<qint64>(blockNumbers + 1) * sourceBlockSize)
         return CHANNEL_RES::Incorrect;
-    const QByteArray bytes = file.readAll();
+    const QByteArray bytes = file.read(size);
+    if (bytes.size() != size)
+        return CHANNEL_RES::Incorrect;
     const QByteArray empty = emptyBlock(dataBytes);
 
     QByteArray archived = bytes.first(CHANFILEHDSIZE);

@@ -87,7 +87,11 @@ public:
     /// Frees the file's bytes; description and status stay.
     void Release();
 
-    /// Writes a recorder's file in the archived form and tells which blocks it held.
+    /// The blocks of an archived file of this channel; empty where one is padding or has a wrong checksum.
+    std::vector<QByteArrayView> goodBlocks(QByteArrayView file) const;
+
+    /// Writes a recorder's file in the archived form and tells which blocks it held. Incorrect also when it
+    /// cannot be read to its end; FileError when it cannot be written.
     CHANNEL_RES CopyV2(const QString &source, const QString &destination, BlockRange &range);
     /// Adds empty blocks in front of and behind the archived file; false when it could not be written.
     bool FillWithDefaultblocks(int front, int back);

@@ -4,6 +4,7 @@
 #include "common/foundation/oximetry_index.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/safe_path.h"
+#include "common/foundation/stored_file.h"
 #include "gearbase/data/channel.h"
 
 #include <QFile>
@@ -39,6 +40,15 @@ bool isDateAndTime(const QString &date, const QString &time)
            CDateTimeTools::ParseTime(time, hour, minute, second);
 }
 
+std::optional<QByteArray> contentOf(const QString &path)
+{
+    try {
+        return readWholeFile(path);
+    } catch (const FileError &) {
+        return std::nullopt;
+    }
+}
+
 } // namespace
 
 COxySet::COxySet(const QString &serialNumber, const QString &date, const QString &time, const QString &id)
@@ -58,11 +68,47 @@ bool COxySet::isIniFile(const QString &path)
     return file.isFile() && file.size() <= largest;
 }
 
-/// Empty when the card has no such file.
-QString COxySet::cardFile(const QString &cardFolder, const QString &extension) const
+bool COxySet::listCardFiles(const QString &cardFolder)
 {
-    const QString folder = findFileNoCase(cardFolder, m_id);
-    return folder.isEmpty() ? QString() : findFileNoCase(folder, m_id + '.' + extension);
+    if (m_cardFiles)
+        return true;
+    m_cardFolder = findFileNoCase(cardFolder, m_id);
+    if (m_cardFolder.isEmpty())
+        return fail(problem(Txt::FileIsMissing, "COxySet::CheckIniFile", cardFolder + '/' + m_id));
+    m_cardFiles = listFolder(m_cardFolder);
+    return m_cardFiles.has_value();
+}
+
+/// Empty when the card had no such file.
+QString COxySet::cardFile(const QString &extension) const
+{
+    const QString wanted = QFileInfo(m_cardFolder).fileName() + '.' + extension;
+    for (const Qt::CaseSensitivity spelling : {Qt::CaseSensitive, Qt::CaseInsensitive})
+        for (const QString &name : m_cardFiles.value_or(QStringList()))
+            if (name.compare(wanted, spelling) == 0)
+                return m_cardFolder + '/' + name;
+    return {};
+}
+
+/// Recorders write the command channel under one of two names.
+QString COxySet::channelFile(const QString &channel) const
+{
+    const QString file = cardFile(channel);
+    return file.isEmpty() && channel == ChannelSpec::GetCommandCH_Name() ? cardFile(CMD) : file;
+}
+
+/// The path that the file should have on the card.
+QString COxySet::missingFile(const QString &extension) const
+{
+    return m_cardFolder + '/' + m_id + '.' + extension;
+}
+
+std::vector<QString> COxySet::sourceFiles() const
+{
+    std::vector<QString> files{cardFile(ini)};
+    for (const COxyChannel &channel : m_channels)
+        files.push_back(channelFile(channel.GetName()));
+    return files;
 }
 
 QString COxySet::archivedFile(const QString &folder, const QString &extension) const
@@ -75,13 +121,20 @@ bool COxySet::CheckIniFile(const QString &cardFolder, const std::stop_token &sto
 {
     constexpr auto where = "COxySet::CheckIniFile";
     m_status = OXYBASE_ERROR;
-    if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive))
+    if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive) || !listCardFiles(cardFolder))
         return false;
-    const QString path = cardFile(cardFolder, ini);
-    if (path.isEmpty())
-        return fail(problem(Txt::FileIsMissing, where, cardFolder + '/' + m_id + '/' + m_id + ".ini"));
-    if (!isIniFile(path))
-        return fail(problem(Txt::FileIsIncorrect, where, path));
+    const QString path = cardFile(ini);
+    if (path.isEmpty()) {
+        const auto isOnCard = [this](const auto &shape) {
+            return !channelFile(shape.second.GetName()).isEmpty();
+        };
+        if (std::ranges::any_of(ChannelSpec::DefaultChannelMap(), isOnCard))
+            m_errors.push_back(problem(Txt::FileIsMissing, where, missingFile(ini)));
+        m_status = OXYSET_LEFT_OUT;
+        return false;
+    }
+    if (!isIniFile(path) || !contentOf(path)) // unread, it would pass for that of another device
+        return fail(problem(Exists(path) ? Txt::FileIsIncorrect : Txt::FileIsMissing, where, path));
     if (ProfileFile(path).text("Create Info", "Serial Number") != m_serialNumber) {
         m_status = OXYSET_SERIAL_NO_MATCH;
         return false;
@@ -98,11 +151,11 @@ bool COxySet::CheckHDVersion(const QString &cardFolder)
 {
     constexpr auto where = "COxySet::CheckHDVersion";
     m_status = OXYBASE_ERROR;
-    if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive))
+    if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive) || !listCardFiles(cardFolder))
         return false;
-    const QString path = cardFile(cardFolder, ChannelSpec::GetFlowCH_Name());
-    if (path.isEmpty())
-        return fail(problem(Txt::FileIsMissing, where, cardFolder + '/' + m_id + '/' + m_id + ".FLW"));
+    const QString path = cardFile(ChannelSpec::GetFlowCH_Name());
+    if (!Exists(path))
+        return fail(problem(Txt::FileIsMissing, where, missingFile(ChannelSpec::GetFlowCH_Name())));
     COxyChannel flow;
     if (flow.LoadHeader(path) != CHANNEL_RES::Ok)
         return fail(problem(Txt::FileIsIncorrect, where, path));
@@ -124,9 +177,11 @@ void COxySet::leaveOut(const QString &file, const char *where)
 bool COxySet::CopySet(const QString &cardFolder, const QString &archiveFolder, const std::stop_token &stop)
 {
     constexpr auto where = "COxySet::CopySet";
-    const QString source = cardFile(cardFolder, ini), archived = archivedFile(archiveFolder, ini);
+    if (!listCardFiles(cardFolder))
+        return false;
+    const QString source = cardFile(ini), archived = archivedFile(archiveFolder, ini);
     if (source.isEmpty() || archived.isEmpty())
-        return fail(problem(Txt::FileIsMissing, where, cardFolder + '/' + m_id + '/' + m_id + ".ini"));
+        return fail(problem(Txt::FileIsMissing, where, missingFile(ini)));
     if (Exists(archived)) { // a device whose clock was set back
         leaveOut(source, where);
         m_status = OXYSET_LEFT_OUT;
@@ -135,7 +190,7 @@ bool COxySet::CopySet(const QString &cardFolder, const QString &archiveFolder, c
     if (!CopyOneFile(QFileInfo(source).fileName(), QFileInfo(archived).fileName(), QFileInfo(source).path(),
                      QFileInfo(archived).path(), stop))
         return false;
-    const bool complete = convertChannels(cardFolder, archiveFolder, stop);
+    const bool complete = convertChannels(archiveFolder, stop);
     if (complete && !m_channels.empty())
         return true;
     for (const COxyChannel &channel : m_channels)
@@ -148,8 +203,7 @@ bool COxySet::CopySet(const QString &cardFolder, const QString &archiveFolder, c
 }
 
 /// False only when the whole import has to end. Damaged channels are left out.
-bool COxySet::convertChannels(const QString &cardFolder, const QString &archiveFolder,
-                              const std::stop_token &stop)
+bool COxySet::convertChannels(const QString &archiveFolder, const std::stop_token &stop)
 {
     constexpr auto where = "COxySet::CopySet";
     const ProfileFile description(archivedFile(archiveFolder, ini));
@@ -158,9 +212,7 @@ bool COxySet::convertChannels(const QString &cardFolder, const QString &archiveF
     for (const auto &[number, shape] : ChannelSpec::DefaultChannelMap()) {
         if (stop.stop_requested())
             return cancelled();
-        QString source = cardFile(cardFolder, shape.GetName());
-        if (source.isEmpty() && shape.GetName() == ChannelSpec::GetCommandCH_Name())
-            source = cardFile(cardFolder, CMD);
+        const QString source = channelFile(shape.GetName());
         if (source.isEmpty())
             continue;
         COxyChannel channel;
@@ -177,6 +229,8 @@ bool COxySet::convertChannels(const QString &cardFolder, const QString &archiveF
             error.AddDescArg(archiveFolder);
             return fail(std::move(error));
         }
+        if (result != CHANNEL_RES::Ok && !Exists(source))
+            return fail(problem(Txt::FileIsMissing, where, source));
         if (result != CHANNEL_RES::Ok) {
             leaveOut(source, where);
             continue;
@@ -279,18 +333,41 @@ void COxySet::checkChannelFile(COxyChannel &channel, const QString &path)
     m_errors.push_back(std::move(error));
 }
 
+/// Whether what an earlier import has filed under this start is the same recording: a clock that was reset
+/// gives two nights one name. What cannot be read is taken for another.
+bool COxySet::agreesWithFiled(const QString &sourceFolder, const QString &destinationFolder) const
+{
+    return std::ranges::all_of(m_channels, [&](const COxyChannel &channel) {
+        const QString source = archivedFile(sourceFolder, channel.GetName());
+        const QString destination = archivedFile(destinationFolder, channel.GetName());
+        if (!Exists(source) || !Exists(destination))
+            return true;
+        const std::optional<QByteArray> archived = contentOf(source), filed = contentOf(destination);
+        if (!archived || !filed)
+            return false;
+        const auto ours = channel.goodBlocks(*archived), theirs = channel.goodBlocks(*filed);
+        const auto agree = [](QByteArrayView a, QByteArrayView b) {
+            return a.isEmpty() || b.isEmpty() || a == b;
+        };
+        const auto [one, other] = std::ranges::mismatch(ours, theirs, agree);
+        return one == ours.end() || other == theirs.end();
+    });
+}
+
 /// Whether the file that an earlier import has filed is worth more than the new one. The longer one counts
 /// first: all channels of a set cover the same time.
-bool COxySet::keepFiledChannel(COxyChannel &channel, const QString &filed) const
+bool COxySet::keepFiledChannel(COxyChannel &channel, const QString &archived, const QString &filed) const
 {
     COxyChannel before = channel;
     if (before.Load(filed) == CHANNEL_RES::Ok)
         before.CheckChannel(m_serialNumber, m_date, m_time);
     before.Release();
-    const auto worth = [](const COxyChannel &file) {
-        return std::pair(file.GetNbBlocks(), -static_cast<std::ptrdiff_t>(file.GetBlocksInError().size()));
+    const auto worth = [&](const QString &path) {
+        const QByteArray file = contentOf(path).value_or(QByteArray());
+        const std::vector<QByteArrayView> blocks = channel.goodBlocks(file);
+        return std::pair(blocks.size(), std::ranges::count(blocks, false, &QByteArrayView::isEmpty));
     };
-    if (before.IsInvalid() || (!channel.IsInvalid() && worth(before) < worth(channel)))
+    if (before.IsInvalid() || (!channel.IsInvalid() && worth(filed) < worth(archived)))
         return false;
     channel = std::move(before);
     return true;
@@ -298,6 +375,11 @@ bool COxySet::keepFiledChannel(COxyChannel &channel, const QString &filed) const
 
 bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder, const std::stop_token &stop)
 {
+    if (!agreesWithFiled(sourceFolder, destinationFolder)) {
+        leaveOut(cardFile(ini), "COxySet::Move");
+        m_status = OXYSET_LEFT_OUT;
+        return false;
+    }
     struct Step {
         QString source, destination;
         bool exchanged;
@@ -317,7 +399,8 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
             return true;
         }
         leftovers.push_back(source);
-        if (haveSameContent(source, destination) || (channel && keepFiledChannel(*channel, destination)))
+        if (haveSameContent(source, destination) ||
+            (channel && keepFiledChannel(*channel, source, destination)))
             return true;
         if (!exchangeFiles(source, destination)) {
             CError error = problem(Txt::CantMoveFileTo, "COxySet::Move", source);

@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <optional>
 #include <stop_token>
 #include <vector>
 
@@ -33,6 +34,8 @@ public:
     const QString &GetTime() const { return m_time; }
     const QString &GetId() const { return m_id; }
     const std::vector<COxyChannel> &GetChannels() const { return m_channels; }
+    /// The files on the card from which the INI file and the channels were archived.
+    std::vector<QString> sourceFiles() const;
 
     // One after the other; after a false GetLastResult() tells whether the import can go on with other sets.
     bool CheckIniFile(const QString &cardFolder, const std::stop_token &stop);
@@ -41,7 +44,7 @@ public:
     bool CopySet(const QString &cardFolder, const QString &archiveFolder, const std::stop_token &stop);
     /// Reads the archived files again; problems only become records.
     bool CheckChanFiles(const QString &archiveFolder, const std::stop_token &stop);
-    /// All files or none.
+    /// All files or none. Left out when another recording of the same second is there.
     bool Move(const QString &sourceFolder, const QString &destinationFolder,
               const std::stop_token &stop = {});
     bool AddToIndex(CSLDataOxyIndex &index) const;
@@ -58,15 +61,20 @@ public:
     static bool isIniFile(const QString &path);
 
 private:
-    QString cardFile(const QString &cardFolder, const QString &extension) const;
+    bool listCardFiles(const QString &cardFolder);
+    QString cardFile(const QString &extension) const;
+    QString channelFile(const QString &channel) const;
+    QString missingFile(const QString &extension) const;
     QString archivedFile(const QString &folder, const QString &extension) const;
     void leaveOut(const QString &file, const char *where);
-    bool convertChannels(const QString &cardFolder, const QString &archiveFolder,
-                         const std::stop_token &stop);
+    bool convertChannels(const QString &archiveFolder, const std::stop_token &stop);
     void alignChannels(const std::vector<COxyChannel::BlockRange> &ranges);
     void checkChannelFile(COxyChannel &channel, const QString &path);
-    bool keepFiledChannel(COxyChannel &channel, const QString &filed) const;
+    bool agreesWithFiled(const QString &sourceFolder, const QString &destinationFolder) const;
+    bool keepFiledChannel(COxyChannel &channel, const QString &archived, const QString &filed) const;
 
     QString m_serialNumber, m_date, m_time, m_id;
+    QString m_cardFolder;                   ///< the set's own
+    std::optional<QStringList> m_cardFiles; ///< listed once: a file that goes later is missed
     std::vector<COxyChannel> m_channels;
 };

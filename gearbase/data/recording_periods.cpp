@@ -27,6 +27,13 @@ bool isNoDate(const CMyOleDateTime &date)
     return date.isValid() && std::abs(date.value()) < halfSecond;
 }
 
+/// A damaged index can hold any number.
+bool isPossible(const CMyOleDateTimeSpan &duration)
+{
+    constexpr double longestDays = 366;
+    return duration.isValid() && duration.days() >= 0 && duration.days() <= longestDays;
+}
+
 } // namespace
 
 std::vector<QString> COxyAnalysisPeriodsDataHandler::PeriodData::columns() const
@@ -76,7 +83,7 @@ bool COxyAnalysisPeriodsDataHandler::ReadData()
             CMyOleDateTimeSpan longest;
             bool hasData = false;
             for (const auto &[code, channel] : channels) {
-                if (!channel.duration.isValid() || channel.duration <= longest)
+                if (!isPossible(channel.duration) || channel.duration <= longest)
                     continue;
                 longest = channel.duration;
                 hasData =
@@ -92,7 +99,7 @@ bool COxyAnalysisPeriodsDataHandler::AddPeriod(const QString &date, const QStrin
                                                const CMyOleDateTimeSpan &duration, bool hasData)
 {
     CMyOleDateTime start;
-    if (!CDateTimeTools::StringToDateTime(date, time, start))
+    if (!isPossible(duration) || !CDateTimeTools::StringToDateTime(date, time, start))
         return false;
     const CMyOleDateTime night = start.GetNCDate();
     m_nights[night.Format(nightKey)][start.Format(periodKey)] = {

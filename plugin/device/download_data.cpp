@@ -5,6 +5,7 @@
 #include "plugin/device/bilevel_session.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -25,6 +26,20 @@ constexpr int settingsChangeMark = 0x80;
 bool isMarked(const CKestoBaseSession &session, unsigned curve, unsigned minute)
 {
     return (session.GetCurveData(curve, minute) & settingsChangeMark) != 0;
+}
+
+/// All that were decoded, also those set aside, the newest of the device's ring first.
+std::vector<const CKestoBaseSession *> inRingOrder(const CKestoBaseData &data)
+{
+    std::vector<const CKestoBaseSession *> all;
+    for (const auto *list : {&data.sessions().elements(), &data.sessions().rejected()})
+        for (const auto &session : *list)
+            all.push_back(session.get());
+    for (int i = 0; i < data.GetNotOKSessionCount(); ++i)
+        all.push_back(data.GetNotOKSession(i));
+    std::ranges::stable_sort(all, {}, &CKestoBaseSession::GetNumber);
+    std::ranges::reverse(all);
+    return all;
 }
 
 const CKestoAutoSettings *settingsOf(const CKestoBaseSession &session)
@@ -239,14 +254,24 @@ void CKestoAutoData::GetSettingsDatesArray(std::vector<CMyOleDateTime> &dates,
 {
     oldestIsSessionStart = false;
     const unsigned curve = isBilevel(GetDeviceType()) ? bilevelSettingsChangeCurve : settingsChangeCurve;
-    const auto &all = sessions().elements();
-    for (auto session = all.rbegin(); session != all.rend(); ++session)
-        for (unsigned minute = (*session)->Get1mnBlocNumber(); minute-- > 0;)
-            if (isMarked(**session, curve, minute))
-                dates.push_back((*session)->GetDateTime() +
-                                CMyOleDateTimeSpan::fromSeconds((minute + 1) * 60.0));
-    if (!all.empty() && !isMarked(*all.front(), curve, 0)) {
-        dates.push_back(all.front()->GetDateTime());
+    // A change in a session without a date is known to hold from the start of the next one. Earlier changes
+    // of that kind get no date, but use up their entry of the stack.
+    CMyOleDateTime nextStart = CMyOleDateTime::invalid();
+    const auto add = [&](const CKestoBaseSession &session, unsigned minutes) {
+        const CMyOleDateTime start = session.GetDateTime();
+        dates.push_back(start.isValid() ? start + CMyOleDateTimeSpan::fromSeconds(minutes * 60.0)
+                                        : std::exchange(nextStart, CMyOleDateTime::invalid()));
+    };
+    const std::vector<const CKestoBaseSession *> all = inRingOrder(*this);
+    for (const CKestoBaseSession *session : all) {
+        for (unsigned minute = session->Get1mnBlocNumber(); minute-- > 0;)
+            if (isMarked(*session, curve, minute))
+                add(*session, minute + 1);
+        if (session->GetDateTime().isValid())
+            nextStart = session->GetDateTime();
+    }
+    if (!all.empty() && !isMarked(*all.back(), curve, 0)) {
+        add(*all.back(), 0);
         oldestIsSessionStart = true;
     }
 }

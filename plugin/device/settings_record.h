@@ -79,7 +79,8 @@ protected:
 /// One settings record of a device of either family: the prescription, the algorithm's parameters and what
 /// the device reports of its accessories. Pressures in tenths of cmH2O, times in minutes. Auto-CPAP devices
 /// use the fields, bilevel ones the block, some bytes of which are mirrored in shared fields.
-/// A setter refuses what its byte or its bits cannot hold with std::invalid_argument.
+/// Setters that write a byte of the block, a part of a word or the pause's decrease refuse what does not
+/// fit with std::invalid_argument. The others take any value, and leave the refusal to the encoders.
 class CKestoAutoSettings : public CKestoBaseSettings, public AlgorithmParameters
 {
 public:

@@ -249,7 +249,7 @@ void LiveWorker::releaseKey()
 {
     if (!m_owesRelease)
         return;
-    m_protocol.SendCommand(keyCommand(0));
+    m_protocol.SendAtOnce(keyCommand(0));
     m_owesRelease = false;
 }
 

@@ -55,7 +55,7 @@ private:
 
 TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
 {
-    Air air{.reachable = 2};
+    Air air{.reachable = 3, .error = EHOSTDOWN};
     LinkThroughAir link(air);
     link.Open();
     link.SendFrame("@Z", 100);
@@ -69,6 +69,11 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
     EXPECT_EQ(::read(air.farEnd, sent, sizeof sent), 4);
     EXPECT_EQ(QByteArray(sent, 4), "@g\r\xA7");
 
+    EXPECT_THROW(link.Read(answer, 1, 10), CSerialLinkException);
+    EXPECT_FALSE(link.isOpen()) << "after a time-out";
+    link.Write("@");
+    EXPECT_EQ(::read(air.farEnd, sent, sizeof sent), 1);
+
     air.hangUp();
     try {
         link.SendFrame("@g", 100);
@@ -76,6 +81,7 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
     } catch (const CSerialLinkException &error) {
         EXPECT_EQ(error.code, LinkError::ConnectingFailed);
     }
+    EXPECT_EQ(air.reachable, -1) << "one attempt";
 }
 
 TEST(BluetoothLink, TriesToConnectUntilItsWaitIsCutShort)

@@ -78,6 +78,9 @@ TEST_F(Ports, RefuseAPortThatIsMissingTakenOrNone)
     const auto owner = makeLink(Type::EXT, device.port());
     owner->Open();
     owner->Open(); // closes first
+    owner->SendFrame("@g", 1000);
+    QByteArray answer;
+    owner->Read(answer, 1, 1000);
     struct Case {
         QString port;
         int serial, usb;
@@ -91,6 +94,7 @@ TEST_F(Ports, RefuseAPortThatIsMissingTakenOrNone)
     for (const char *port : {"NOCOM", "COM0", "COM255"})
         EXPECT_EQ(errorOf([&] { makeLink(Type::EXT, port)->Open(); }), 2) << port;
 
+    EXPECT_EQ(errorOf([&] { owner->Read(answer, 4, 1000); }), 0) << "the owner keeps his input";
     owner->Close();
     EXPECT_EQ(errorOf([&] { makeLink(Type::EXT, device.port())->Open(); }), 0);
 }

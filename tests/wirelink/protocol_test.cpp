@@ -84,6 +84,7 @@ TEST_F(Protocol, TakesOnlyWholeAnswersAndNamesWhatWentWrong)
     };
     for (const Case &expected : cases) {
         SCOPED_TRACE(expected.name);
+        protocol.Echo(); // back into step
         answerWith(expected.command.at(1), expected.answer);
         if (expected.fault)
             device.fail(*expected.fault);
@@ -121,6 +122,7 @@ TEST_F(Protocol, RepeatsAFailedCommandWithinItsLimits)
          {Case{"usual", 0, 2, 3, true}, Case{"usual, too many", 0, 3, 3, false}, Case{"one", 1, 1, 1, false},
           Case{"five", 5, 4, 5, true}, Case{"out of range", 12, 3, 3, false}}) {
         SCOPED_TRACE(name);
+        protocol.Echo(); // back into step
         device.forgetFrames();
         device.fail(Fault::WrongSum, faults);
         protocol.SetSpecificTryCount(tries);
@@ -129,6 +131,7 @@ TEST_F(Protocol, RepeatsAFailedCommandWithinItsLimits)
     }
 
     device.recover();
+    protocol.Echo();
     device.fail(Fault::Silence, 2);
     protocol.SetSpecificTimeOut(50);
     protocol.Echo(); // the short time holds for all attempts of this command
@@ -145,18 +148,65 @@ TEST_F(Protocol, RepeatsAFailedCommandWithinItsLimits)
 
 TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
 {
-    // Each answer tells the address that was asked for. The first one comes when the command has been
-    // repeated, the one to its repetition when the next command is under way.
-    int asked = 0;
-    device.setAnswer('U', [&asked](const QByteArray &parameters) {
-        std::this_thread::sleep_for(++asked == 1 ? 300ms : 30ms);
-        return "@U" + parameters.mid(1, 6);
-    });
-    QByteArray memory;
-    protocol.SetSpecificTimeOut(200);
-    protocol.ReadRAMdata(0, 1, 3, memory);
-    protocol.ReadRAMdata(0, 2, 3, memory);
-    EXPECT_EQ(memory, "000001000002");
+    const struct {
+        const char *name;
+        std::chrono::milliseconds first, later;
+        QByteArray noise;
+        int tries;
+    } cases[] = {{"the first answer comes late", 300ms, 300ms, "", 3},
+                 {"noise before the first answer", 0ms, 300ms, "xx", 3},
+                 {"the command is given up", 500ms, 0ms, "", 1}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        // Each answer tells the address that was asked for, behind bytes that look like the answer to "@Z".
+        int asked = 0;
+        device.setAnswer('U', [&](const QByteArray &parameters) {
+            std::this_thread::sleep_for(++asked == 1 ? test.first : test.later);
+            return (asked == 1 ? test.noise : "") + "@U@Z\r\x9A" + parameters.mid(5, 2);
+        });
+        QByteArray memory;
+        protocol.SetSpecificTimeOut(test.first == 300ms ? 250 : 400);
+        protocol.SetSpecificTryCount(test.tries);
+        messageOf([&] { protocol.ReadRAMdata(0, 1, 3, memory); });
+        NewProtocol borrower;
+        borrower.SetSerialLink(protocol.GetSerialLink());
+        memory.clear();
+        for (const std::uint32_t block : {2, 3})
+            borrower.ReadRAMdata(0, block, 3, memory);
+        EXPECT_EQ(memory.replace("@Z\r\x9A", ""), "0203");
+    }
+}
+
+TEST_F(Protocol, GetsIntoStepOnceAndOnlyBeforeACommandThatCanWait)
+{
+    answerWith('i', "@i");
+    device.fail(Fault::WrongSum, 1);
+    protocol.SendCommand("@g");
+    protocol.SendAtOnce("@i");
+    protocol.SetSpecificTimeOut(700);
+    protocol.SendCommand("@g");
+    EXPECT_TRUE(protocol.GetLastCommandSended().contains("Timeout : 700"));
+    protocol.SetSpecificTimeOut(700);
+    EXPECT_EQ(messageOf([&] { protocol.WriteSettings({}); }), Txt::IncorrectCommandFormat);
+    protocol.SendCommand("@i");
+    EXPECT_TRUE(protocol.GetLastCommandSended().contains("Timeout : 3000"))
+        << "the refused one has used it up";
+    EXPECT_EQ(device.frames(), (QByteArrayList{"@g", "@g", "@i", "@Z", "@g", "@i"}));
+}
+
+TEST_F(Protocol, StopsAtOnceOnALineThatKeepsTalking)
+{
+    SimulatedDevice talking({}, {.bytesPerSecond = 5000});
+    talking.setAnswer('g', [](const QByteArray &) { return QByteArray(60000, 'x'); });
+    const auto link = std::make_shared<CRS232Link>(CSerialLink::EXT, talking.port(), 115200);
+    link->Open();
+    protocol.SetSerialLink(link);
+    protocol.setWait([this](std::chrono::milliseconds) { return ++pauses < 3; });
+    QElapsedTimer time;
+    time.start();
+    for (int command = 0; command < 2; ++command) // the second one tries to get into step
+        EXPECT_NE(messageOf([&] { protocol.ReadDeviceType(); }), Txt{});
+    EXPECT_LT(time.elapsed(), 2500);
 }
 
 TEST_F(Protocol, LetsALongLateAnswerPassBeforeItTriesAgain)
@@ -217,6 +267,7 @@ TEST_F(Protocol, SendsCheckedFieldsAndNothingElse)
     answerWith('i', "@52");
     EXPECT_EQ(messageOf([&] { protocol.Echo(), protocol.ReadEmbeddedSoftwareVersion(); }),
               Txt::DeviceErrorBlowerTemperature);
+    protocol.Echo(); // back into step
 
     for (const Case &expected : cases) {
         SCOPED_TRACE(expected.sent.toStdString());

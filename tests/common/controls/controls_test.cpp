@@ -30,6 +30,7 @@ TEST(CLocEdit, FiltersHoweverTheTextArrives)
         {"_", false, 4, "__ab__cdef", "abcd"},
         {"", true, 3, "1a2-34", "123"},
         {"", false, 0, "a\nb \"c\"", "a b c"},
+        {"", false, 0, "a\r\n\x01\tb", "a b"},
     };
     for (const auto &[refused, digitsOnly, length, text, kept] : cases) {
         const auto newField = [&, &r = refused, d = digitsOnly, l = length] {
@@ -60,6 +61,22 @@ TEST(CLocEdit, FiltersHoweverTheTextArrives)
         preset.setMaximumLength(length);
         EXPECT_EQ(preset.text(), kept);
     }
+}
+
+TEST(CLocEdit, KeepsWhatStoodThere)
+{
+    CLocEdit field;
+    field.setRefused("/");
+    field.setMaximumLength(8);
+    field.setText("R123456");
+    field.setCursorPosition(1);
+    field.insert("XY");
+    QTest::keyClick(&field, 'Z');
+    EXPECT_EQ(field.text(), "RX123456");
+    EXPECT_EQ(field.cursorPosition(), 2);
+    field.selectAll();
+    QTest::keyClick(&field, '/');
+    EXPECT_EQ(field.selectedText(), "RX123456");
 }
 
 TEST(CMyEdit, KeepsTheCursorWhereTheUserWrites)
@@ -112,6 +129,22 @@ TEST(MyButton, WidensForItsCaptionAndPassesOnTheMaintenanceKey)
     EXPECT_EQ(CLanguageButton(Txt::English, "flag-english", 12, 1, true).GetLangID(), 0x040C);
 }
 
+TEST(MyButton, ShowsTheFocusAndTakesReturnWhenSelected)
+{
+    QWidget window;
+    auto *other = new MyButton(&window), *button = new MyButton(BUTTON_WIDTH::W204, "Notes", {}, &window);
+    button->Selected();
+    window.show();
+    QApplication::setActiveWindow(&window);
+    other->setFocus();
+    const QImage withoutFocus = button->grab().toImage();
+    button->setFocus();
+    EXPECT_NE(button->grab().toImage(), withoutFocus);
+    QSignalSpy clicks(button, &MyButton::clicked);
+    QTest::keyClick(button, Qt::Key_Return);
+    EXPECT_EQ(clicks.size(), 1);
+}
+
 TEST(CSmartGfxButtonCtrl, ActsOnThePress)
 {
     CSmartGfxButtonCtrl button("DISPLAY ALL", "display-all");
@@ -162,6 +195,20 @@ TEST(MySlider, FollowsTheMouseAndItsRange)
     slider.setEndLabels("OFF", {});
     slider.setRange(0, 6);
     EXPECT_EQ(slider.minimumLabel() + slider.maximumLabel(), "OFF6");
+}
+
+TEST(MySlider, TakesTheWheelOnlyWithTheFocus)
+{
+    QWidget window;
+    auto *other = new MySlider(Qt::Horizontal, &window), *slider = new MySlider(Qt::Horizontal, &window);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    for (MySlider *focused : {other, slider}) {
+        focused->setFocus();
+        QWheelEvent turn({5, 5}, {}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+        QApplication::sendEvent(slider, &turn);
+        EXPECT_EQ(slider->value() > 0, focused == slider);
+    }
 }
 
 TEST(MyStaticCtrl, MakesRoomForAllItsLines)

@@ -72,6 +72,15 @@ TEST(MsgDlg, ShowsWhatBelongsToItsTitleAndNothingOfTheCallBefore)
     }
 }
 
+TEST(MsgDlg, WrapsALongTextWithoutBlanks)
+{
+    onNextBox([](QDialog &box) {
+        EXPECT_LT(box.width(), 700);
+        box.accept();
+    });
+    MsgDlg().DoModal(Txt::Warning, QString(300, 'W'), {}, {});
+}
+
 TEST(CDlgConfirmation, OffersTwoChoicesInPlaceOfOk)
 {
     CDlgConfirmation box;

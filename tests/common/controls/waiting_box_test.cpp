@@ -30,3 +30,15 @@ TEST(WaitingBox, EndsByTheClock)
     }
     Clock::reset();
 }
+
+TEST(WaitingBox, WithoutCancelStaysAsLongAsTheWork)
+{
+    Clock::set(CMyOleDateTime(2023, 3, 5, 10, 0, 0));
+    CWaitingDlg box;
+    box.showMessageOnly();
+    box.showBeside();
+    Clock::sleep(std::chrono::minutes(1));
+    QTest::qWait(250);
+    EXPECT_TRUE(box.isVisible());
+    Clock::reset();
+}

@@ -132,7 +132,7 @@ TEST(DateTime, IsShownInTheUsersForm)
     const CMyOleDateTime friday = at(2024, 1, 5, 22, 30, 59);
     constexpr unsigned short english = 1033, japanese = 1041;
     const std::pair<QString, const char *> cases[] = {
-        {CMyOleDateTime::FormatDate(5, 3, 24), "05/03/2024"},
+        {CMyOleDateTime::FormatDayMonthYear(5, 3, 24), "05/03/2024"},
         {friday.FormatDate(0, 0, english), "05/01/2024"},
         {friday.FormatDate(1, 0, english), "Friday 05/01/2024"},
         {friday.FormatDate(1, 1, japanese), "05/01/2024 (Fr)"},

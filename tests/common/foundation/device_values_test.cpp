@@ -39,6 +39,7 @@ TEST(DeviceValues, FieldsAreReadAndWrittenToTheDigit)
     }
     for (const auto &[byte, number] : {std::pair{0x25, 25}, {0x2A, 2}, {0xA5, 0}, {0x0A, 0}})
         EXPECT_EQ(CDM::ConvertBCDbytetoHexa(static_cast<unsigned char>(byte)), number);
+    EXPECT_EQ(CDM::ConvertHexaBytetoBCD(125), 0x25);
     EXPECT_EQ(CDM::ASCII_BCD8_ToInt('0', '9'), 9);
     EXPECT_EQ(CDM::ASCII_BCD8_ToInt('1', 'A'), -1);
     EXPECT_DOUBLE_EQ(CDM::GetVersionFormatDouble("0310"), 3.1);

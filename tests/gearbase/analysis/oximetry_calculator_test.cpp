@@ -36,8 +36,8 @@ protected:
 TEST(OximetryCalculator, SkipsExcludedAndMissingSamples)
 {
     DrawnRecording recording;
-    // 60 samples of 80, 120 of 96, the rest missing or excluded
-    recording.add("SPO", 1, drawn(300, {{0, 60, 80}, {180, 240, 0}, {240, 300, 50}}, 96));
+    // 60 samples of 80, 10 of 90, 110 of 96, the rest missing or excluded
+    recording.add("SPO", 1, drawn(300, {{0, 60, 80}, {60, 70, 90}, {180, 240, 0}, {240, 300, 50}}, 96));
     recording.add("LK", 1, drawn(300, {{0, 100, 10}, {100, 200, 255}, {200, 240, -1}, {240, 300, 200}}, 20));
     recording.SaveZI(-1, 60, 240);
     Figures figures(&recording);
@@ -46,7 +46,7 @@ TEST(OximetryCalculator, SkipsExcludedAndMissingSamples)
     EXPECT_EQ(figures.GetSat().minimum, 80);
     EXPECT_EQ(figures.GetSat().maximum, 96);
     EXPECT_EQ(figures.GetSat().count, 180);
-    EXPECT_EQ(figures.GetAvgSatString(), "91 %"); // (60 x 80 + 120 x 96) / 180 = 90.7
+    EXPECT_EQ(figures.GetAvgSatString(), "90 %"); // (60 x 80 + 10 x 90 + 110 x 96) / 180 = 90.3
     EXPECT_EQ(figures.GetMinSatString(), "80 %");
     EXPECT_NEAR(figures.GetDESATTpsInf90(), 33.3, 0.1);
     EXPECT_EQ(figures.GetLeak().count, 100);
@@ -108,4 +108,20 @@ TEST(OximetryCalculator, IndexesCountTheAnalysedTime)
     EXPECT_FLOAT_EQ(figures.GetDESATndexEvts(), 2 * 60 / 9.F);
     EXPECT_EQ(figures.GetDESATIndexString(true), "13.3 evts/h (2) ");
     EXPECT_EQ(figures.GetIDOstring(), "ODI (3%)");
+
+    recording.add(ChannelSpec::GetNSDCH_Name(), 25, drawn(25 * 600, {{25 * 250, 25 * 425, 1}}));
+    recording.ParseIn01();
+    figures.ComputeAll();
+    EXPECT_EQ(figures.GetAnalysisDuration().GetTotalSeconds(), 510 - 180)
+        << "the mask was off for three minutes";
+}
+
+TEST(OximetryCalculator, StaysWithItsOwnDataSet)
+{
+    struct Reported : DrawnRecording {
+        using DrawnRecording::m_reportCalculator;
+    } recording;
+    recording.m_reportCalculator = std::make_shared<Figures>(&recording);
+    const Reported copy = recording;
+    EXPECT_EQ(copy.reportCalculator(), nullptr);
 }

@@ -1,6 +1,7 @@
 #include "gearbase/data/card_import.h"
 
 #include "common/foundation/stored_file.h"
+#include "tests/gearbase/data/failing_reads.h"
 #include "tests/support/memory_card.h"
 #include "tests/support/plain_device.h"
 #include "tests/support/test_home.h"
@@ -230,6 +231,104 @@ TEST_F(CardImport, EndsOnWhatItCannotUnderstand)
         EXPECT_TRUE(import.RollbackCopiedFiles());
         EXPECT_EQ(filesBelow(m_home.file("card")), before);
         EXPECT_EQ(archived(), Names());
+    }
+}
+
+TEST_F(CardImport, ErasesNothingOfANightThatItCouldNotRead)
+{
+    const QString night = onCard("DATA0001/DATA0001"), away = m_home.file("pulled out");
+    const auto pull = [&] { QDir().rename(m_home.file("card"), away); };
+    using Fault = std::unique_ptr<FailingReads>;
+    const auto failing = [](const QString &path, auto how) {
+        return std::make_unique<FailingReads>(path, how);
+    };
+    const struct {
+        const char *name;
+        std::function<Fault()> spoil;
+        Txt error;
+        QString named;
+        std::size_t filed; ///< files of both nights; 0: the import ends
+    } cases[] = {
+        {"a bad sector in a channel", [&] { return failing(night + ".SPO", 70); }, Txt::FileIsIncorrect,
+         night + ".SPO", 5},
+        {"a bad sector in the description", [&] { return failing(night + ".ini", 5); }, Txt::FileIsIncorrect,
+         night + ".ini", 0},
+        {"pulled out between two files", [&] { return failing(night + ".FLW", pull); }, Txt::FileIsMissing,
+         night + ".SPO", 0},
+        {"pulled out between two nights", [&] { return failing(night + ".SPO", pull); }, Txt::FileIsMissing,
+         onCard("DATA0002"), 0},
+        {"pulled out after the dump", [&] { return failing(onCard("MEMORY.RAM"), pull); }, Txt::FileIsMissing,
+         onCard({}).chopped(1), 0},
+        {"pulled out before the dump", [&] { return pull(), Fault(); }, Txt::CantCopyFileTo, "MEMORY.RAM", 0},
+        {"no description", [&] { return QFile::remove(night + ".ini"), Fault(); }, Txt::FileIsMissing,
+         night + ".ini", 3},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        QDir(m_home.path()).removeRecursively();
+        data = std::make_unique<PlainDeviceData>();
+        ASSERT_TRUE(import.LoadRamFile(card.write(m_home.file("card"))) && import.LoadData(*data, {}));
+        const Fault fault = test.spoil();
+        EXPECT_EQ(import.ArchiveFiles({}, CardReading::ComplianceAndCurves), test.filed > 0);
+        ASSERT_FALSE(errors().empty());
+        EXPECT_EQ(errors()[0], test.error);
+        EXPECT_TRUE(import.GetErrors()[0].GetDesc().contains(test.named))
+            << qPrintable(import.GetErrors()[0].GetDesc());
+
+        QDir().rename(away, m_home.file("card"));
+        const Names before = filesBelow(onCard("DATA0001"));
+        EXPECT_EQ(file(), test.filed > 0);
+        EXPECT_EQ(import.EraseSourceFiles(), test.filed > 0);
+        EXPECT_EQ(recordings().size(), test.filed);
+        EXPECT_EQ(filesBelow(onCard("DATA0001")), before);
+        EXPECT_TRUE(import.RollbackCopiedFiles());
+    }
+}
+
+TEST_F(CardImport, TellsANightReadAgainFromAnotherOfTheSameSecond)
+{
+    using Channels = std::vector<RecordedChannel>;
+    const Channels whole{{"FLW"}, {"SPO"}};
+    const struct {
+        const char *name;
+        Channels first, second;
+        bool isAnotherNight;
+    } cases[] = {
+        {"a cut file first", {{"FLW"}, {.code = "SPO", .blocks = 2}}, whole, false},
+        {"a cut file last", whole, {{"FLW"}, {.code = "SPO", .blocks = 2}}, false},
+        {"a cut night first", {{.code = "FLW", .blocks = 3}, {.code = "SPO", .blocks = 3}}, whole, false},
+        {"a cut night last", whole, {{.code = "FLW", .blocks = 3}, {.code = "SPO", .blocks = 3}}, false},
+        {"another night", whole, whole, true},
+    };
+    const auto filedNight = [&] {
+        const QString night = patients + "/P1_KV/P1_SDCard Data/SIM0000123/240305/223000";
+        return readWholeFile(night + ".FLW") + readWholeFile(night + ".SPO");
+    };
+    const auto read = [&](const Channels &channels, const std::vector<Stretch> &desaturations = {}) {
+        card.recordings[0].channels = channels;
+        card.recordings[0].desaturations = desaturations;
+        EXPECT_TRUE(archive(card.write(m_home.file("card"))) && file() && import.EraseSourceFiles());
+        EXPECT_TRUE(import.RollbackCopiedFiles());
+    };
+    read(whole);
+    const QByteArray wholeNight = filedNight();
+    const auto listed = *data->GetOxyIndex()->GetChans("240305", "223000");
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        QDir(m_home.path()).removeRecursively();
+        read(test.first);
+        read(test.second, test.isAnotherNight ? std::vector<Stretch>{{40, 15}} : std::vector<Stretch>());
+        EXPECT_TRUE(filedNight() == wholeNight);
+        EXPECT_EQ(filesBelow(onCard({})).size(), test.isAnotherNight ? 3U : 0U);
+        EXPECT_EQ(data->GetOxyIndex()->GetIndex().size(), test.isAnotherNight ? 1U : 2U);
+        if (test.isAnotherNight) {
+            ASSERT_EQ(errors(), std::vector{Txt::FileIsIncorrect});
+            EXPECT_TRUE(import.GetErrors()[0].GetDesc().contains(onCard("DATA0001/DATA0001.ini")));
+        } else {
+            EXPECT_EQ(errors(), std::vector<Txt>());
+            EXPECT_EQ(data->GetOxyIndex()->GetChans("240305", "223000")->at("SPO").checksum,
+                      listed.at("SPO").checksum);
+        }
     }
 }
 

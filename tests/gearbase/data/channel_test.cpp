@@ -89,7 +89,8 @@ TEST(Channel, AnswersForTimesOutsideTheRecording)
         float time, duration;
         int value, minimum;
         std::int64_t sum;
-    } cases[] = {{0, 2, 90, 80, 170}, {2, 2, 95, 95, 95}, {3, 1, 0, 0, 0}, {9, 5, 0, 0, 0}, {-5, 2, 0, 0, 0}};
+    } cases[] = {{0, 2, 90, 80, 170}, {2, 2, 95, 95, 95}, {3, 1, 0, 0, 0},
+                 {9, 5, 0, 0, 0},     {-5, 2, 0, 0, 0},   {1e30F, 1e30F, 0, 0, 0}};
     for (const auto &[time, duration, value, minimum, sum] : cases) {
         EXPECT_EQ(channel.GetValueAtTime(time), value) << time;
         EXPECT_EQ(channel.GetMinValue(time, duration), minimum) << time;

@@ -97,9 +97,13 @@ TEST(ExcludedZones, ManualZoneOutlivesLowSaturationAroundIt)
     DrawnRecording recording;
     recording.add("SPO", 1, drawn(300, {{100, 200, 40}}, 97));
     recording.SaveZI(-1, 10, 120);
+    Event ofAnotherNight = recording.zones()[0];
+    ofAnotherNight.start = 86400;
+    ofAnotherNight.valid = false;
+    recording.AppendZIList({ofAnotherNight}, false);
     recording.ProcessZIDesat(true, 50);
     EXPECT_EQ(activeZones(recording), (Zones{{8, 100, 200}}));
-    EXPECT_EQ(recording.GetZIToStore().size(), 1u);
+    EXPECT_EQ(recording.GetZIToStore().size(), 2u);
     recording.ProcessZIDesat(false, 0);
     EXPECT_EQ(activeZones(recording), (Zones{{0, 120, 130}}));
 }

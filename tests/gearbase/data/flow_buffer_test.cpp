@@ -99,6 +99,19 @@ TEST(FlowBuffer, KeepsTheEndOfAnOverwrittenSession)
     EXPECT_EQ(session.GetTimeStampOfPoint(25), CMilliSecDateTime(2024, 3, 5, 22, 1, 2, 500));
 }
 
+TEST(FlowBuffer, ReadsFieldsAndHeaders)
+{
+    const std::uint8_t digits[] = {'1', 'A', '0', '2', 'F', 'F'}, decimal[] = {0x12, 0x3A, 0x05};
+    EXPECT_EQ(BufferInterpreter::_6ASCIItoINT(digits, 4, 2, 0), 0x1A02FFU);
+    EXPECT_EQ(BufferInterpreter::BCDtoBIN(decimal), 1205);
+    EXPECT_EQ(BufferInterpreter::BCDtoBIN(std::vector<std::uint8_t>(11, 1)), 0);
+
+    const std::vector<std::uint8_t> session{7, 0xFF, 0, 0xFF, 0, 0x05, 0x03, 0x24, 0x22, 0, 0, 0, 1};
+    EXPECT_EQ(CKestoFlowSessionInterpreter(session).GetHeaderTag(), 16711680U);
+    EXPECT_TRUE(CKestoFlowSessionInterpreter::IsGlobalBufferValid(session));
+    EXPECT_FALSE(CKestoFlowSessionInterpreter::IsGlobalBufferValid(std::span(session).last(12)));
+}
+
 TEST(FlowBuffer, JoinsTheAreasOfDownloads)
 {
     const auto download = [](std::vector<FlowRecording> flow) {

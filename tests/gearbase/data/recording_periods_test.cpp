@@ -56,6 +56,17 @@ TEST_F(RecordingPeriods, AreListedByNights)
     EXPECT_FALSE(handler.GetNights().at("20190316").begin()->second.hasData);
 }
 
+TEST_F(RecordingPeriods, OfAnImpossibleDurationHaveNoData)
+{
+    record({{"190315", "230000", std::numeric_limits<double>::infinity()}, {"190315", "233000", 1e12}});
+    select({"20190315"});
+    for (const auto &[key, period] : handler.GetNights().at("20190315")) {
+        EXPECT_FALSE(period.hasData);
+        EXPECT_EQ(period.columns().back(), "00:00");
+    }
+    EXPECT_EQ(handler.Checkresult(), COxyAnalysisPeriodsDataHandler::DHRES_EMPTY);
+}
+
 TEST_F(RecordingPeriods, ChecksTheChoice)
 {
     record({{"190301", "220000", 100},

@@ -79,16 +79,18 @@ TEST_F(AutoSessionTest, StatisticsForEachFilter)
 
 TEST_F(AutoSessionTest, CountsEventsWithAndWithoutCentralOnes)
 {
-    auto session = decode<CKestoAutoSession>(tenMinutes());
+    TherapySession described = tenMinutes();
+    described.minutes[3].centralHypopnoeas = 2; // and one central apnoea
+    auto session = decode<CKestoAutoSession>(described);
     const struct {
         bool apnoeas, hypopnoeas; // central ones left out
         unsigned central, all;
         double index;
-    } cases[] = {{false, false, 2, 8, 53.3},
-                 {true, false, 1, 7, 46.7},
+    } cases[] = {{false, false, 3, 9, 60.0},
+                 {true, false, 2, 8, 53.3},
                  {false, true, 1, 7, 46.7},
                  {true, true, 0, 6, 40.0},
-                 {false, false, 2, 8, 53.3}};
+                 {false, false, 3, 9, 60.0}};
     for (const auto &[apnoeas, hypopnoeas, central, all, index] : cases) {
         session.Update_Events_Counters(false, false, apnoeas, hypopnoeas);
         std::vector<std::uint32_t> counts;

@@ -115,6 +115,40 @@ TEST_F(DownloadData, FindsEverythingThatTheDeviceKeeps)
     }
 }
 
+TEST_F(DownloadData, ASessionSetAsideStillDatesItsChangeOfSettings)
+{
+    using Sessions = std::vector<TherapySession>;
+    const struct {
+        const char *name;
+        std::function<void(Sessions &)> spoil; ///< the third of four, which has the second change
+    } cases[] = {
+        {"wrong sum", [](Sessions &all) { all[2].damaged = true; }},
+        {"no date", [](Sessions &all) { all[2].start.month = 13; }},
+        {"overlapped",
+         [](Sessions &all) {
+             all[2].start = all[1].start;
+             all[2].start.hour = 23;
+             all[2].start.minute = 59;
+         }},
+    };
+    for (const auto &[name, spoil] : cases) {
+        SCOPED_TRACE(name);
+        DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
+        device.formerSettings.insert(device.formerSettings.begin(), {.pressure = 70});
+        device.sessions[1].minutes.front().settingsChanged = true;
+        spoil(device.sessions);
+        CKestoAutoData data;
+        ASSERT_EQ(sort(data, device), 4);
+        EXPECT_EQ(data.GetSessionCount(), 3);
+        ASSERT_EQ(data.GetSettingsCount(), 3);
+        for (const auto &[session, pressure] : {std::pair{0U, 70}, {1U, 80}, {3U, 90}}) {
+            const CMyOleDateTime date =
+                dateOf(device.sessions[session].start) + CMyOleDateTimeSpan(0, 0, 2, 0);
+            EXPECT_EQ(setPressure(data.GetSettings(date, true)), pressure);
+        }
+    }
+}
+
 TEST_F(DownloadData, SessionsMayWrapRoundTheRing)
 {
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
@@ -248,8 +282,9 @@ TEST_F(DownloadData, MergingKeepsEachSessionOnceAndTheNewestSettings)
 {
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
         SCOPED_TRACE(static_cast<int>(type));
-        const DeviceDescription later = threeNights(type);
-        DeviceDescription earlier = later;
+        DeviceDescription later = threeNights(type), earlier = later;
+        earlier.humidifierErrors = {{1, {2024, 3, 5, 2, 2, 0}}};
+        later.humidifierErrors = {{2, {2024, 3, 6, 2, 2, 0}}, {3, {2024, 3, 7, 2, 2, 0}}};
         earlier.sessions.pop_back();
         earlier.inventoryNumber = "FORMER    ";
         earlier.softwareVersion = "VER   010800"; // updated since
@@ -269,6 +304,7 @@ TEST_F(DownloadData, MergingKeepsEachSessionOnceAndTheNewestSettings)
         EXPECT_EQ(merged.GetSessionCount(), 3);
         EXPECT_EQ(merged.sessions().GetRejectedCount(), 0);
         EXPECT_EQ(merged.GetSettingsCount(), 2);
+        EXPECT_EQ(merged.GetHHErrorsStackCount(), 3);
         EXPECT_EQ(merged.GetInventoryNumber(), "INV0000042");
         EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
         EXPECT_EQ(merged.GetLastFlowHR().size(), 2U);

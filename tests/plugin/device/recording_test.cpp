@@ -297,6 +297,15 @@ TEST_F(AutomaticAnalysis, FindsEventsOnceAndKeepsThem)
     EXPECT_EQ(recording->GetAllEvents(), kept);
 }
 
+TEST_F(AutomaticAnalysis, FindsNoEventsWithoutTheMarksOfTheDevice)
+{
+    ASSERT_TRUE(filed.file({.blocks = 60, .channels = {{"FLW"}, {"POS"}}, .apnoeas = {{100, 30}}}));
+    Recording recording;
+    ASSERT_TRUE(filed.open(recording));
+    ASSERT_TRUE(recording.ProcessHDData(thresholds()));
+    EXPECT_EQ(analyse(recording), std::vector<Scored>());
+}
+
 TEST_F(AutomaticAnalysis, BeltsTellTheKindOfAnApnoea)
 {
     struct Case {

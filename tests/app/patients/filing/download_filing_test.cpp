@@ -351,5 +351,17 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
     EXPECT_EQ(notifier->errors().back().GetMsg(), kept);
     EXPECT_FALSE(card.EraseSourceFiles());
     EXPECT_TRUE(QFile::exists(archive + "/240305/223000.FLW"));
+
+    // Read again, the first night gets through and the second does not; then both do.
+    const QString secondDay = root + "/P1_KV/P1_SDCard Data/SIM0000123/240306";
+    QFile::remove(root + "/P1_KV/P1_SDCard Data");
+    QDir().mkpath(QFileInfo(secondDay).path());
+    makeFile(secondDay, "a file where the folder belongs");
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::FiledInPart);
+    EXPECT_FALSE(card.EraseSourceFiles());
+    QFile::remove(secondDay);
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    ASSERT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
+    EXPECT_EQ(stored->GetOxyIndex()->GetIndex().size(), 2U);
     card.LoadRamFile({});
 }
