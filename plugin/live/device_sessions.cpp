@@ -51,18 +51,24 @@ void CKestoAutoDevice::OnShowRecordedSessions(CommandContext &context)
     SessionMemory memory;
     std::uint32_t newestMark = 0;
     int headerWords = 0;
+    bool isEmpty = false;
     context.hold.run(
         [&](CKestoAutoProtocol &protocol) {
             protocol.ReadDeviceCurrentConfiguration(settings);
             memory = protocol.ReadSRAMSizeAdr();
             newestMark = readNewestSessionMark(protocol, settings.GetDeviceType());
             headerWords = protocol.ReadSessionSize();
+            // Writing goes on at the start also after a session that ends with the ring's last word.
+            isEmpty = memory.writePosition == newestMark ||
+                      (memory.writePosition == memory.ringAddress &&
+                       !holdsWholeSession(protocol, settings.GetDeviceType(),
+                                          {newestMark, memory.writePosition, std::nullopt}, headerWords));
         },
         true);
     m_data.currentSettings() = settings;
     // The device counts the session that is, or will be, in progress.
     const int counted = static_cast<int>(settings.GetSessionCount());
-    if (counted == 0 || memory.writePosition == memory.ringAddress || memory.writePosition == newestMark) {
+    if (counted == 0 || isEmpty) {
         context.hold.resume();
         return context.tell(text(Txt::WARNINGNoSessionRecorded));
     }

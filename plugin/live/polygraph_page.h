@@ -21,6 +21,7 @@ public:
     void StartAcquisition(const CMyOleDateTimeSpan &clockOffset);
     void OnWorkerData(const WorkerResult &result) override;
     void left() override;
+    bool hasSignals() const { return !m_blocks.empty(); }
 
 signals:
     void settingsRequested();

@@ -14,6 +14,7 @@ public:
     /// Begins with empty plots: for a stream of that rate, or without one for polled samples.
     void StartAcquisition(std::optional<int> framesPerSecond);
     void OnWorkerData(const WorkerResult &result) override;
+    bool hasSignals() const { return m_stream ? m_stream->newest.has_value() : !m_samples.empty(); }
     /// The polled channels on show: a bit each, the first in the lowest.
     std::uint8_t displayChannels() const { return m_displayChannels; }
 

@@ -88,6 +88,17 @@ std::uint32_t wordsOf(const SessionPlace &place, const Ring &ring)
     return !newerFillRing && words + newer <= ring.words() ? words : 0;
 }
 
+/// The header between its two marks; empty when the place holds none.
+QByteArray readMarkedHeader(CKestoAutoProtocol &protocol, const Ring &ring, const SessionPlace &place,
+                            int headerWords)
+{
+    const std::uint32_t markedWords = static_cast<std::uint32_t>(headerWords) + markWords;
+    if (!isHeaderSize(headerWords) || wordsOf(place, ring) < markedWords)
+        return {};
+    const QByteArray marked = ring.read(protocol, place.start, markedWords);
+    return marked.startsWith(startMark) && marked.endsWith(endMark) ? marked : QByteArray();
+}
+
 bool isSame(const CKestoBaseSession &a, const CKestoBaseSession &b)
 {
     return a.GetNumber() == b.GetNumber() && a.GetState() == b.GetState() &&
@@ -116,17 +127,22 @@ QByteArray readStoredSession(CKestoAutoProtocol &protocol, DeviceType type, cons
                              int headerWords)
 {
     const Ring ring(protocol.ReadSRAMSizeAdr());
-    const std::uint32_t words = wordsOf(place, ring);
-    const std::uint32_t markedWords = static_cast<std::uint32_t>(headerWords) + markWords;
-    if (!isHeaderSize(headerWords) || words < markedWords)
-        return emptyRecord(headerWords);
     // The header first: behind a wrong pointer the whole ring might be read in vain.
-    const QByteArray marked = ring.read(protocol, place.start, markedWords);
-    if (!marked.startsWith(startMark) || !marked.endsWith(endMark))
+    const QByteArray marked = readMarkedHeader(protocol, ring, place, headerWords);
+    if (marked.isEmpty())
         return emptyRecord(headerWords);
-    const std::uint32_t minutes = std::min(words - markedWords, minuteWords(type, marked));
+    const std::uint32_t markedWords = static_cast<std::uint32_t>(headerWords) + markWords;
+    const std::uint32_t minutes = std::min(wordsOf(place, ring) - markedWords, minuteWords(type, marked));
     return marked.mid(startMark.size(), 2 * headerWords) +
            ring.read(protocol, place.start + markedWords, minutes);
+}
+
+bool holdsWholeSession(CKestoAutoProtocol &protocol, DeviceType type, const SessionPlace &place,
+                       int headerWords)
+{
+    const Ring ring(protocol.ReadSRAMSizeAdr());
+    const QByteArray marked = readMarkedHeader(protocol, ring, place, headerWords);
+    return !marked.isEmpty() && marked.size() / 2 + minuteWords(type, marked) == wordsOf(place, ring);
 }
 
 std::uint32_t readNewestSessionMark(CKestoAutoProtocol &protocol, DeviceType type)

@@ -29,6 +29,9 @@ QByteArray readSessionInProgress(CKestoAutoProtocol &protocol, DeviceType type, 
                                  int headerWords);
 QByteArray readStoredSession(CKestoAutoProtocol &protocol, DeviceType type, const SessionPlace &place,
                              int headerWords);
+/// Whether a sound session fills the place to its last word.
+bool holdsWholeSession(CKestoAutoProtocol &protocol, DeviceType type, const SessionPlace &place,
+                       int headerWords);
 /// The mark of the newest stored session, which the header of the session in progress points to.
 std::uint32_t readNewestSessionMark(CKestoAutoProtocol &protocol, DeviceType type);
 

@@ -25,9 +25,9 @@ QString line(Txt label, unsigned value)
     return line(label, QString::number(value));
 }
 
-QString inRampLine(Txt label, unsigned seconds)
+QString inRampLine(Txt label, const QString &value)
 {
-    return line(text(label) + ' ' + text(Txt::SessionEnRampe), QString::number(seconds));
+    return line(text(label) + ' ' + text(Txt::SessionEnRampe), value);
 }
 
 QString title(Txt label)
@@ -86,21 +86,22 @@ FigureGroup events(const DeviceSession &session, Txt apnoeaTime, Txt hypopnoeaTi
              line(Txt::Hypopnoeas, session.GetNombreHypopneeSncObs() + session.GetNombreHypopneeSncCent()),
              line(apnoeaTime, session.GetSecondInApneaCounter()),
              line(hypopnoeaTime, session.GetSecondInHypopneaCounter()),
-             inRampLine(apnoeaTime, session.GetSecondInApneaCounterJustInRampe()),
-             inRampLine(hypopnoeaTime, session.GetSecondInHypopneaCounterJustInRampe())},
+             inRampLine(apnoeaTime, QString::number(session.GetSecondInApneaCounterJustInRampe())),
+             inRampLine(hypopnoeaTime, QString::number(session.GetSecondInHypopneaCounterJustInRampe()))},
             true};
 }
 
 FigureGroup autoCompliance(const DeviceSession &session)
 {
     const QString outsideRamp = ' ' + text(Txt::ExcludingRamp_2796);
-    return {title(Txt::Compliance),
-            {usageLine(session), line(Txt::MaskDisconnected, minutes(session.GetTempsEnInfo01())),
-             line(Txt::TimeInRamp, minutes(session.GetTimeInRampe())),
-             line(Txt::ApnoeaTime, minutesAndSeconds(session.GetSecondInApneaCounter()) + outsideRamp),
-             line(Txt::HypopnoeaTime, minutesAndSeconds(session.GetSecondInHypopneaCounter()) + outsideRamp),
-             line(Txt::ApnoeaTime, minutesAndSeconds(session.GetSecondInApneaCounterJustInRampe())),
-             line(Txt::HypopnoeaTime, minutesAndSeconds(session.GetSecondInHypopneaCounterJustInRampe()))}};
+    return {
+        title(Txt::Compliance),
+        {usageLine(session), line(Txt::MaskDisconnected, minutes(session.GetTempsEnInfo01())),
+         line(Txt::TimeInRamp, minutes(session.GetTimeInRampe())),
+         line(Txt::ApnoeaTime, minutesAndSeconds(session.GetSecondInApneaCounter()) + outsideRamp),
+         line(Txt::HypopnoeaTime, minutesAndSeconds(session.GetSecondInHypopneaCounter()) + outsideRamp),
+         inRampLine(Txt::ApnoeaTime, minutesAndSeconds(session.GetSecondInApneaCounterJustInRampe())),
+         inRampLine(Txt::HypopnoeaTime, minutesAndSeconds(session.GetSecondInHypopneaCounterJustInRampe()))}};
 }
 
 FigureGroup autoPressures(const DeviceSession &session)

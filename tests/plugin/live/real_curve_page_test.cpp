@@ -103,6 +103,15 @@ TEST_F(RealCurvePage, OpensOnlyInBpapModeAndSetsItWhenAsked)
     EXPECT_TRUE(control<QWidget>("panel")->isVisible());
 }
 
+TEST_F(LiveWindow, WritesNoBpapModeToAnAutoDevice)
+{
+    connectLink();
+    const BoxScript user({"yes"});
+    control<QAbstractButton>("realCurves")->click();
+    EXPECT_TRUE(control<QWidget>("realCurvePage")->isVisible());
+    EXPECT_TRUE(device.writes().isEmpty());
+}
+
 TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
 {
     open();

@@ -173,6 +173,21 @@ TEST_P(SessionPage, EndsAtASessionThatNewerOnesHaveOverwritten)
     EXPECT_EQ(turn("newerSession"), Shown(2, 60));
 }
 
+TEST_P(SessionPage, FindsASessionThatEndsWithTheLastWordOfTheRing)
+{
+    const MemoryImage layout(description);
+    description.ringStart = description.ringWords - 3 * (layout.sessionWords + 2) -
+                            (70 + 130 + 45) * (layout.isBilevel() ? 4 : 3);
+    open("allSessions");
+    ASSERT_EQ(device.memory().writePosition, layout.ring.address);
+    EXPECT_EQ(shown(), Shown(3, 45));
+    EXPECT_EQ(turn("olderSession"), Shown(2, 130));
+
+    click("leaveSession");
+    ASSERT_TRUE(download());
+    EXPECT_EQ(shell.downloads.front().data->GetSessionCount(), 3);
+}
+
 TEST_P(SessionPage, FollowsTheSessionInProgressRoundTheEndOfTheRing)
 {
     description.sessions = {};
@@ -205,6 +220,11 @@ TEST_P(SessionPage, SaysWhenThereIsNothingToShow)
     click("currentSession");
     EXPECT_EQ(notifier->messages(), std::vector({text(Txt::WARNINGNoSessionRecorded),
                                                  text(Txt::TheSessionRecordingHasNotStarted)}));
+
+    view->run([](CommandContext &context) { context.data.currentSettings().SetOnline(true); });
+    click("currentSession");
+    EXPECT_EQ(notifier->messages().back(),
+              text(Txt::TheSessionRecordingHasNotStarted) + '\n' + text(Txt::PleaseWait));
     EXPECT_TRUE(control<QWidget>("panel")->isVisible());
 }
 
@@ -231,19 +251,19 @@ TEST(SessionFigures, TellWhatTheDeviceCounted)
         quint16 language;
         QStringList lines;
         const char *absent;
-    } cases[] = {
-        {DeviceType::Auto2700,
-         0x0809,
-         {"Date : 04/03/2024", "Time : 22:30:00", "Duration : 02h10", "Usage time : 2 h 10", "Apnoeas : 3",
-          "Hypopnoeas : 1", "Apnoea time : 65m 0s (excluding ramp)", "Average pressure : 8.0cmH2O",
-          "Average leaks : 18 l/min  (0.30 l/s)", "Max. pressure : 15.0 cmH2O"},
-         "Prescribed"},
-        {DeviceType::Auto2730, 0x0409, {"Date : 03/04/2024"}, "Mode"},
-        {DeviceType::Bilevel2720,
-         0x040C,
-         {"Date : 04/03/2024", "Average respiratory rate : 15 bpm", "Total duration apnea : 3900",
-          "Apnoeas : 3"},
-         "Average pressure"}};
+    } cases[] = {{DeviceType::Auto2700,
+                  0x0809,
+                  {"Date : 04/03/2024", "Time : 22:30:00", "Duration : 02h10", "Usage time : 2 h 10",
+                   "Apnoeas : 3", "Hypopnoeas : 1", "Apnoea time : 65m 0s (excluding ramp)",
+                   "Apnoea time en rampe : 0m 0s", "Average pressure : 8.0cmH2O",
+                   "Average leaks : 18 l/min  (0.30 l/s)", "Max. pressure : 15.0 cmH2O"},
+                  "Prescribed"},
+                 {DeviceType::Auto2730, 0x0409, {"Date : 03/04/2024"}, "Mode"},
+                 {DeviceType::Bilevel2720,
+                  0x040C,
+                  {"Date : 04/03/2024", "Average respiratory rate : 15 bpm", "Total duration apnea : 3900",
+                   "Apnoeas : 3"},
+                  "Average pressure"}};
     for (const auto &[type, language, expected, absent] : cases) {
         QStringList lines;
         for (const FigureColumn &column : sessionFigures(*decoded(type, session), language))
