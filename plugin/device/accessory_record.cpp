@@ -12,13 +12,6 @@ QString paragraph(Txt pattern, const QString &value)
     return formatText(pattern, value, QStringLiteral("\n\n"));
 }
 
-QString macAddress(const QString &hex12)
-{
-    QString address;
-    CDM::MakeMACaddress(hex12, address);
-    return address;
-}
-
 QString lineAt(const std::vector<QString> &lines, std::size_t index)
 {
     return index < lines.size() ? lines[index] : QString();
@@ -133,4 +126,28 @@ void AccessoryConfig::recogniseFamily(bool isBle)
     else if (type == Type::WiFi)
         familyName = "WIFI";
     isFamilyKnown = !familyName.isEmpty() || ((isTelva || isTelvaPlus) && !bleText.isEmpty());
+}
+
+QString AccessoryConfig::GetConnectionStatusText(const QString &code)
+{
+    return code == "00"   ? text(Txt::OFF)
+           : code == "01" ? text(Txt::ON)
+           : code == "02" ? text(Txt::RadioConnected)
+                          : code;
+}
+
+QString AccessoryConfig::GetSecurityText() const
+{
+    constexpr Txt names[] = {Txt::SecurityOpen, Txt::SecurityAutomatic, Txt::SecurityWep, Txt::SecurityWpa,
+                             Txt::SecurityWpa2};
+    return text(names[wifi.security > 0 && wifi.security < std::ssize(names) ? wifi.security : 0]);
+}
+
+QString macAddress(const QString &hex12)
+{
+    if (hex12.trimmed().isEmpty())
+        return QStringLiteral("--");
+    QString address;
+    CDM::MakeMACaddress(hex12, address);
+    return address;
 }

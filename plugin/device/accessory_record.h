@@ -18,6 +18,11 @@ public:
     /// An answer has been parsed, also one that says "no accessory".
     bool isPresent() const { return m_parsed; }
 
+    /// Of a state code of the radio link; an unknown one stays as it is.
+    static QString GetConnectionStatusText(const QString &code);
+    QString GetSecurityText() const;
+    bool isBox() const { return isTelva || isTelvaPlus; }
+
     Type type = Type::None;
     bool hasBle = false, hasModem = false, hasWiFi = false;
     QString name;       ///< "Accessory CORDIX" ...
@@ -50,3 +55,6 @@ private:
 
     bool m_parsed = false;
 };
+
+/// Twelve digits with their colons; "--" without any.
+QString macAddress(const QString &hex12);

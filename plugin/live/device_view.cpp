@@ -1,6 +1,7 @@
 #include "plugin/live/device_view.h"
 
 #include "common/foundation/notifier.h"
+#include "plugin/live/accessory_setup.h"
 #include "plugin/live/device_records.h"
 #include "plugin/live/download_page.h"
 #include "plugin/live/panel_page.h"
@@ -139,6 +140,7 @@ void CKestoAutoDevice::runPanelCommand(PanelCommand command)
         break;
 
     case PanelCommand::Accessory:
+        run(OnAccessorySetup);
         break;
 
     case PanelCommand::Polygraph:

@@ -71,15 +71,6 @@ QString present(bool is)
     return text(is ? Txt::Present : Txt::Missing);
 }
 
-QString macAddress(const QString &hex12)
-{
-    if (hex12.trimmed().isEmpty())
-        return QStringLiteral("--");
-    QString address;
-    CDM::MakeMACaddress(hex12, address);
-    return address;
-}
-
 TextItemGroup group(Txt title, const std::vector<QString> &lines)
 {
     const QFont font = look::font(look::smallText);

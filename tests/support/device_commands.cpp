@@ -68,6 +68,7 @@ void DeviceCommands::setMemory(const DeviceDescription &device)
 {
     memory = MemoryImage(device);
     m_device = device;
+    m_accessory = device.accessory;
     m_online = device.running.has_value();
     m_grownUntil = time.now();
 }
@@ -396,7 +397,7 @@ QByteArray DeviceCommands::erase(const QByteArray &parameters)
     if (mask & 0x0080)
         memory.clear(memory.programmedSettings);
     if (mask & 0x0100 && m_accessory.kind == 'C')
-        m_accessory.fields = {"0", "", "", "001122334455", "TVP_V_x2_05", "0"};
+        m_accessory.fields = {"0", "", "", "001122334455", m_accessory.fields.at(4), "0"};
     return "@o";
 }
 
@@ -456,8 +457,13 @@ void DeviceCommands::addAccessories()
 {
     addText('K', 'H', "0100"); // Bluetooth, modem or WiFi
     m_answers['M'] = [this](const QByteArray &) {
-        QByteArray text = "@M" + m_device.randomCode + ";0013431A2B3C;0013431A2B3D;" + m_accessory.kind;
-        for (const QByteArray &field : m_accessory.fields)
+        if (m_answersUntilConnected >= 0 && m_answersUntilConnected-- == 0)
+            m_accessory.fields.back() = "1";
+        const std::size_t turn = m_accessoryAnswers++ % (m_accessory.sectionsBefore.size() + 1);
+        const Accessory &section =
+            turn < m_accessory.sectionsBefore.size() ? m_accessory.sectionsBefore[turn] : m_accessory;
+        QByteArray text = "@M" + m_device.randomCode + ";0013431A2B3C;0013431A2B3D;" + section.kind;
+        for (const QByteArray &field : section.fields)
             text += ';' + field;
         return text;
     };
@@ -472,7 +478,9 @@ QByteArray DeviceCommands::writeWifi(const QByteArray &parameters)
         return QByteArray::fromHex(parameters.mid(at, count)).split('\0').front();
     };
     const QByteArray security = QByteArray::fromHex(parameters.first(2));
-    const QByteArray key = security == "2" ? parameters.mid(66) : text(66, 126);
-    m_accessory = {'C', {security, text(2, 64), key, "001122334455", "TVP_V_x2_05", "1"}};
+    const QByteArray version = m_accessory.kind == 'C' ? m_accessory.fields.at(4) : wifiModule().fields[4];
+    m_accessory.kind = 'C';
+    m_accessory.fields = {security, text(2, 64), text(66, 126), "001122334455", version, "0"};
+    m_answersUntilConnected = m_accessory.answersUntilConnected;
     return "@L";
 }

@@ -79,6 +79,8 @@ private:
     bool m_online = false;
     bool m_ramp = false;
     Accessory m_accessory;
+    std::size_t m_accessoryAnswers = 0;
+    int m_answersUntilConnected = -1;
 
     Sleeper::Time m_grownUntil{}, m_streamStart{};
     int m_framesDue = 0;

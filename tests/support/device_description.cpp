@@ -78,3 +78,16 @@ DeviceDescription describeNights(DeviceType type, int nights, const Moment &last
     }
     return device;
 }
+
+Accessory wifiModule()
+{
+    return {'C', {"4", "Home", "secret99", "001122334455", "2G_V_x1_04", "1"}};
+}
+
+Accessory communicationBox()
+{
+    return {'C',
+            {"4", "Home", "secret99", "001122334455", "TVP_V_x2_05", "1"},
+            {{'A', {"9205", "0013431A2B40", "0013431A2B41", "02", "0013431A2B42", "01"}},
+             {'B', {"2100", "TM204816", "356938035643809", "TVP_V_x2_05"}}}};
+}

@@ -91,7 +91,14 @@ struct FlowRecording {
 struct Accessory {
     char kind = 'Z'; ///< 'Z' none, 'A' Bluetooth, 'B' modem, 'C' WiFi module
     std::vector<QByteArray> fields{};
+    /// The other sections of a communication box, which reports them in turn and these fields last.
+    std::vector<Accessory> sectionsBefore{};
+    int answersUntilConnected = 0; ///< after a network has been sent; -1: never
 };
+
+/// Both are connected to the network "Home".
+Accessory wifiModule();
+Accessory communicationBox();
 
 /// Everything oldest first.
 struct DeviceDescription {

@@ -39,7 +39,7 @@ std::vector<Page> pages()
 
 std::vector<Box> boxes()
 {
-    return joined({messageBoxes(), commonDialogs(), realCurveDialogs(), blowerDialogs(), printingDialogs(),
+    return joined({messageBoxes(), commonDialogs(), realCurveDialogs(), serviceDialogs(), printingDialogs(),
                    waveformDialogs(), recordingDialogs(), settingsDialogs(), maintenanceDialogs(),
                    deviceDialogs(), analysisDialogs()});
 }

@@ -38,7 +38,7 @@ std::vector<Page> printingPages();
 std::vector<Page> listPages();
 std::vector<Page> sessionPages();
 std::vector<Box> realCurveDialogs();
-std::vector<Box> blowerDialogs();
+std::vector<Box> serviceDialogs();
 std::vector<Page> signalPages();
 std::vector<Page> maintenancePages();
 std::vector<Page> graphPages();

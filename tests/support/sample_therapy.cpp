@@ -216,6 +216,7 @@ DeviceDescription sampleTherapy(DeviceType type, const QDate &lastEvening, int n
     DeviceDescription device;
     device.type = type;
     nameDevice(device);
+    device.accessory = isBilevel(type) ? communicationBox() : wifiModule();
     const std::vector<DeviceSettings> prescribed = prescriptions(type);
     const int changes[] = {nights / 8, nights / 3, nights * 3 / 4};
     std::size_t inForce = 0;
