@@ -114,7 +114,7 @@ void drawGridLines(Canvas &canvas, const std::vector<QLineF> &lines, double widt
     // A screen shows a hair line a whole pixel wide, also that of a PDF page: pale, it leaves the curves in
     // front.
     const bool hair = width < pointsPerPixel;
-    const CColor pale = canvas.medium() == Medium::Screen ? BASIC_COLOR::Grey : CColor(160, 160, 160);
+    const CColor pale = canvas.medium() == Medium::Screen ? CColor(220, 224, 227) : CColor(160, 160, 160);
     canvas.save();
     canvas.setBlend(hair ? Blend::Multiply : Blend::Normal);
     canvas.setPen(hair ? pale : axisColor, width, dashOn, dashOff);

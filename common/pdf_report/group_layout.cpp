@@ -238,7 +238,7 @@ ReportStrip titleStrip(const ReportData &report, const ReportTexts &texts, doubl
     CTextBox box = texts.style({});
     box.SetFontSize(texts.medium() == Medium::Paper ? 9 : 12); // on paper like the patient sheet above it
     box.SetFontStyle(report.titleStyle);
-    box.SetFontColor(reportAccent());
+    box.SetFontColor(reportAccentText());
     const QStringList lines = texts.lines(report.title.trimmed(), box, width - 2 * inset);
     ReportStrip strip;
     strip.tie = Tie::Always;

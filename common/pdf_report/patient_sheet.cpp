@@ -122,7 +122,7 @@ public:
     {
         constexpr double gap = 4;
         Canvas &canvas = m_document.canvas();
-        CTextBox box = smallText({}, reportAccent());
+        CTextBox box = smallText({}, reportAccentText());
         box.SetFontSize(9);
         box.SetFontStyle(TXT_FONT_STYLE::Bold);
         const double titleHeight = GetHeightTitleBox(canvas, text(title), box);

@@ -10,6 +10,11 @@ CColor reportAccent()
     return {0, 183, 240};
 }
 
+CColor reportAccentText()
+{
+    return {0, 110, 144};
+}
+
 double GetHeightTitleBox(Canvas &canvas, const QString &text, const CTextBox &box)
 {
     return 1.5 * canvas.textSize(text, box).height();

@@ -6,8 +6,10 @@
 inline constexpr double titleBoxInset = 4;
 
 CColor titleBoxGrey();
-/// The light blue of titles and frames in reports.
+/// The light blue of bars and frames in reports.
 CColor reportAccent();
+/// Its shade for text: a contrast above 4.5 : 1 on white and on the grey of a title box.
+CColor reportAccentText();
 
 /// A line and a half.
 double GetHeightTitleBox(Canvas &canvas, const QString &text, const CTextBox &box);

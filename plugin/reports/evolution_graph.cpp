@@ -129,7 +129,7 @@ void CGraphEvolutionTT::ExportPDF(CPDFDocument &document, const CMyOleDateTime &
     }
 
     CTextBox title = reportStyle::lead();
-    title.SetFontColor(reportStyle::accent);
+    title.SetFontColor(reportAccentText());
     for (int page = firstPage, lastPage = document.currentPage(); page <= lastPage; ++page) {
         document.GotoPage(page);
         DrawTitleBox(document.canvas(), text(Txt::TreatmentEvolutionProfile),

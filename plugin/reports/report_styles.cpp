@@ -38,7 +38,7 @@ CTextBox reportStyle::lead()
 CTextBox reportStyle::keyCaption()
 {
     CTextBox box = item();
-    box.SetFontColor(accent);
+    box.SetFontColor(reportAccentText());
     return box;
 }
 

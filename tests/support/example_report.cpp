@@ -69,7 +69,7 @@ void Report::addStatistics()
                                470, 68);
     elements.SetCellNoBorder();
     elements.SetOneColumnTextProperties(1, style(10), BASIC_COLOR::White);
-    elements.SetAllCellTextClr(reportAccent());
+    elements.SetAllCellTextClr(reportAccentText());
 
     Table &compliance =
         addTable(addRows("Compliance information", {}),
@@ -79,7 +79,7 @@ void Report::addStatistics()
                   {"Longest usage", "9 h 05", "% of days with usage >= 4 h", "86.7%"}},
                  470, 44);
     compliance.SetCellNoBorder();
-    compliance.SetCELLTextProperties(1, 0, style(10, reportAccent()));
+    compliance.SetCELLTextProperties(1, 0, style(10, reportAccentText()));
 
     const int leaks = addRows("Unintentional leaks", {{"L.90%", "14 l/min"},
                                                       {"Aver.", "5 l/min"},

@@ -166,6 +166,40 @@ TEST_F(StatisticalReport, UnderEachExclusion)
     }
 }
 
+TEST_F(StatisticalReport, ShareAndMinutesOverTheLimitLeakLeaveOutTheSameRamp)
+{
+    std::vector<TherapyMinute> night;
+    const auto add = [&night](std::size_t minutes, int leak, bool inRamp, int apnoeas) {
+        night.insert(night.end(), minutes, {.pressure = 80, .leak = leak});
+        for (TherapyMinute &minute : std::span(night).last(minutes)) {
+            minute.inRamp = inRamp;
+            minute.obstructiveApnoeas = apnoeas-- > 0;
+        }
+    };
+    add(10, 150, true, 2);
+    add(12, 20, true, 1);
+    add(20, 150, false, 3);
+    add(90, 20, false, 6);
+    const struct {
+        Exclusions exclusions;
+        QString index, overLimit;
+    } cases[] = {{{}, "5.5 evts/h", "22.7% (30 min/d)"},             // of 132 minutes
+                 {{.ramp = true}, "4.9 evts/h", "18.2% (20 min/d)"}, // of 110
+                 {{.overLimitLeak = true}, "4.1 evts/h", {}},
+                 {{.ramp = true, .overLimitLeak = true}, "4.0 evts/h", {}}};
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
+        DeviceDescription device = smallWeek(type);
+        device.sessions = {{{2022, 6, 1, 22, 0, 0}, night}};
+        const auto analysis = analyse(device);
+        for (const auto &[exclusions, index, overLimit] : cases) {
+            exclude(*analysis, exclusions);
+            write(*analysis);
+            EXPECT_TRUE(m_drawn.contains(index)) << index.toStdString();
+            EXPECT_EQ(m_drawn.filter("min/d").join(' ').toStdString(), overLimit.toStdString());
+        }
+    }
+}
+
 TEST_F(StatisticalReport, WithoutAMinuteOnlyUsageAndDaysAreLeft)
 {
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
