@@ -107,7 +107,7 @@ CDlgCalibration::CDlgCalibration(QWidget *parent) : TickingDialog(200ms, parent)
     setMinimumWidth(520);
 }
 
-QFormLayout *CDlgCalibration::addSensor(QLayout &row, Txt title, std::size_t firstValue)
+QFormLayout *CDlgCalibration::addSensor(QBoxLayout &row, Txt title, std::size_t firstValue)
 {
     auto *box = new QGroupBox(text(title));
     auto *form = new QFormLayout(box);
@@ -121,7 +121,7 @@ QFormLayout *CDlgCalibration::addSensor(QLayout &row, Txt title, std::size_t fir
         connect(field, &QSpinBox::valueChanged, this, [this] { m_isEdited = true; });
         form->addRow(text(i == firstValue ? Txt::SensorGain : Txt::SensorOffset), field);
     }
-    row.addWidget(box);
+    row.addWidget(box, 1);
     return form;
 }
 

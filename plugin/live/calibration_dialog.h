@@ -4,6 +4,7 @@
 
 #include <array>
 
+class QBoxLayout;
 class QFormLayout;
 class QSpinBox;
 
@@ -26,7 +27,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QFormLayout *addSensor(QLayout &row, Txt title, std::size_t firstValue);
+    QFormLayout *addSensor(QBoxLayout &row, Txt title, std::size_t firstValue);
     Values shownValues() const;
     void showHeld(const Values &values);
     void showReadings(const DEVICE_VAR &readings);

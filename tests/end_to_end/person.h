@@ -17,6 +17,8 @@ public:
     using Answer = std::function<QString(QDialog &box)>;
 
     Person();
+    /// Boxes stay unanswered from now on.
+    void leave() { m_eyes.stop(); }
 
     /// By a control that only this box has. Boxes without an entry get "ok".
     std::map<QString, Answer> answers;

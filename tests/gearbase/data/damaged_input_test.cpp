@@ -2,6 +2,7 @@
 #include "gearbase/data/download_header.h"
 #include "gearbase/data/flow_buffer.h"
 #include "gearbase/data/ram_file.h"
+#include "tests/support/damage.h"
 #include "tests/support/memory_card.h"
 #include "tests/support/memory_image.h"
 #include "tests/support/plain_device.h"
@@ -11,7 +12,6 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-#include <random>
 
 // Every parser of foreign bytes gets good input with a few random changes. It may refuse it or make the best
 // of it; the sanitizers tell whether it read or computed what it must not. KVO_FUZZ_ROUNDS sets the number of
@@ -19,37 +19,6 @@
 
 namespace
 {
-
-using Random = std::mt19937;
-
-/// One to four changes, half of them among the first bytes, where headers stand.
-QByteArray damaged(QByteArray bytes, Random &random)
-{
-    constexpr std::array<char, 8> telling{'\0', '\x01', '\x7F', '\x80', '\xFF', '0', 'F', '\n'};
-    for (auto changes = random() % 4 + 1; changes > 0 && !bytes.isEmpty(); --changes) {
-        const auto range = static_cast<std::uint32_t>(
-            random() % 2 == 0 ? std::min<qsizetype>(bytes.size(), 256) : bytes.size());
-        const auto at = static_cast<qsizetype>(random() % range);
-        const auto length = static_cast<qsizetype>(random() % 16);
-        switch (random() % 8) {
-        case 0:
-            bytes.truncate(at);
-            break;
-        case 1:
-            bytes.remove(at, length);
-            break;
-        case 2:
-            bytes.replace(at, length, bytes.mid(static_cast<qsizetype>(random() % range), length));
-            break;
-        case 3:
-            bytes.replace(at, length, QByteArray(length, telling[random() % telling.size()]));
-            break;
-        default:
-            bytes[at] = random() % 2 == 0 ? telling[random() % telling.size()] : static_cast<char>(random());
-        }
-    }
-    return bytes;
-}
 
 /// Always a new file: replacing the content of an old one waits for the disk, and there are many rounds.
 void write(const QString &path, const QByteArray &bytes)
@@ -78,10 +47,9 @@ protected:
     /// `parse` tells whether it found everything that the good input holds.
     static void repeat(const QByteArray &good, const std::function<bool(const QByteArray &)> &parse)
     {
-        const int asked = qEnvironmentVariableIntValue("KVO_FUZZ_ROUNDS");
         Random random(1);
         ASSERT_TRUE(parse(good));
-        for (int round = 0; round < (asked > 0 ? asked : 1000) && !HasFatalFailure(); ++round)
+        for (int round = 0; round < damageRounds(1000) && !HasFatalFailure(); ++round)
             parse(damaged(good, random));
     }
 
