@@ -136,7 +136,7 @@ void CKestoAutoAvSession::ProcessPercentiles(unsigned pressurePercent, unsigned 
 
 unsigned CKestoAutoAvSession::GetLeakOverLLKByUtilDayInMin(unsigned days) const
 {
-    return static_cast<unsigned>(zone(AllMinutes).LeakOverflowMinutes) / std::max(days, 1U);
+    return GetLeakOverflowCount() / std::max(days, 1U);
 }
 
 const CKestoAutoSession *CKestoAutoAvSession::GetLastSessionPtr() const

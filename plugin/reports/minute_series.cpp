@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 
 namespace
 {
@@ -28,11 +29,12 @@ public:
     }
 
 private:
-    /// The settings may have changed in a session that is not shown.
+    /// The settings may have changed in a session that is not shown, or that the date filter hides.
     void enter(const DeviceSession &session)
     {
         const int place = m_data.sessions().FindExactDate(session.GetDateTime());
-        if (place != m_place + 1)
+        const bool followsShown = m_place && place == *m_place + 1;
+        if (!followsShown && &session != m_data.sessions().elements().front().get())
             lookUp(session.GetDateTime());
         m_place = place;
     }
@@ -44,7 +46,7 @@ private:
     }
 
     const CKestoAutoData &m_data;
-    int m_place = -1; // in the data set, of the session shown before
+    std::optional<int> m_place; // within the filter, of the session shown before
     unsigned m_lowest = noSample, m_highest = noSample;
 };
 

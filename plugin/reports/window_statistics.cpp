@@ -66,10 +66,9 @@ Classes percentOf(Classes minutes, int all)
     return minutes;
 }
 
-/// In hundredths of an event an hour, so that indexes add up exactly.
-int hundredthsAnHour(std::uint32_t events, int minutes)
+double perHour(std::uint32_t events, int minutes)
 {
-    return CDM::Round(events * 6000.0 / minutes);
+    return events * 60.0 / minutes;
 }
 
 /// Adds the sums of the kinds to the counts, and works out all indexes.
@@ -78,15 +77,11 @@ void sumUpEvents(AutoWindowStatistics &figures, const AnalyzeParameters &paramet
     EventCounts &events = figures.events;
     events[ObstructiveEvents] = events[ObstructiveApnoeas] + events[ObstructiveHypopnoeas];
     events[CentralEvents] = events[CentralApnoeas] + events[CentralHypopnoeas];
-    for (std::size_t type = 0; type < AllApnoeasHypopnoeas; ++type)
-        figures.indexes[type] = hundredthsAnHour(events[type], figures.minutes) / 100.0;
-
     const std::uint32_t central = (parameters.getDispWO_ApneaCNT() == 1 ? 0 : events[CentralApnoeas]) +
                                   (parameters.getDispWO_HypnoneaCNT() == 1 ? 0 : events[CentralHypopnoeas]);
     events[AllApnoeasHypopnoeas] = events[ObstructiveEvents] + central;
-    figures.indexes[AllApnoeasHypopnoeas] = (hundredthsAnHour(events[ObstructiveEvents], figures.minutes) +
-                                             hundredthsAnHour(central, figures.minutes)) /
-                                            100.0;
+    for (std::size_t type = 0; type < figures.indexes.size(); ++type)
+        figures.indexes[type] = perHour(events[type], figures.minutes);
 }
 
 /// Up to 5 l/min above a multiple of 10 belongs to it.
@@ -137,10 +132,8 @@ AutoWindowStatistics ComputeAutoCPAPStatistics(const MinuteWindow &window,
     figures.minutes = static_cast<int>(minutes.size());
     figures.pressure = pressures.spread(parameters.getPercentOfTimeAtPr());
     figures.leak = leaks.spread(parameters.getPercentOfTimeAtLk());
-    for (Figure *mean : {&figures.pressure.mean, &figures.leak.mean})
-        *mean = CDM::Round(**mean, 1u);
     figures.percentOverLimitLeak = overLimitMinutes * 100.0 / figures.minutes;
-    figures.indexOverLimitLeak = overLimitEvents * 60.0 / figures.minutes;
+    figures.indexOverLimitLeak = perHour(overLimitEvents, figures.minutes);
     figures.percentByPressure = percentOf(minutesByPressure, figures.minutes);
     divideByMinutes(figures.leakByPressure, minutesByPressure);
     divideByMinutes(figures.limitLeakByPressure, minutesByPressure);
@@ -190,7 +183,7 @@ BilevelWindowStatistics ComputeBilevelStatistics(const MinuteWindow &window,
     figures.volume = volumes.spread();
     figures.percentOverLimitLeak = overLimitMinutes * 100.0 / figures.minutes;
     if (figures.duration > 0)
-        figures.index = hundredthsAnHour(figures.events, figures.duration) / 100.0;
+        figures.index = perHour(figures.events, figures.duration);
     figures.percentByRate = percentOf(minutesByRate, figures.minutes);
     figures.percentByLeak = percentOf(minutesByLeak, figures.minutes);
     for (auto *sums : {&figures.volumeByRate, &figures.leakByRate, &figures.limitLeakByRate})

@@ -15,7 +15,8 @@ struct MinuteWindow {
     bool excludesOverLimitLeak;
 };
 
-// No Figure of these has a value when no minute counts.
+// No Figure of these has a value when no minute counts. None is rounded: that is done once, when it is
+// written.
 
 /// With the ramp excluded its events are left out, and its minutes stay.
 struct AutoWindowStatistics {
@@ -25,7 +26,7 @@ struct AutoWindowStatistics {
 
     /// The total holds the central events that the parameters count.
     EventCounts events{};
-    /// Events an hour, to hundredths.
+    /// Events an hour.
     std::array<Figure, SessionEventTypeCount> indexes{};
     /// Apnoeas and hypopnoeas at or over the limit leak, in the ramp or not, for each hour of the window.
     Figure indexOverLimitLeak;
@@ -46,7 +47,7 @@ struct BilevelWindowStatistics {
     Figure percentOverLimitLeak;
 
     int events = 0;
-    /// Events an hour of the duration, to hundredths.
+    /// Events an hour of the duration.
     Figure index;
 
     ByClass percentByRate{}, volumeByRate{}, leakByRate{}, limitLeakByRate{};

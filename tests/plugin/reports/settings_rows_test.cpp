@@ -37,6 +37,17 @@ TEST_F(SettingsAndFacts, RecordsInForce)
     }
 }
 
+TEST_F(SettingsAndFacts, APeriodBeginsWithWhatWasSetOnItsFirstMorning)
+{
+    const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
+    const std::pair<int, std::vector<int>> cases[] = {{2, {85, 70}}, {3, {85}}, {4, {85}}};
+    for (const auto &[firstDay, pressures] : cases) {
+        data->SetFilterBounds(june(firstDay), june(6));
+        EXPECT_EQ(setPressures(settingsOfSelectedPeriod(PeriodAnalysis(data, nullptr))), pressures)
+            << firstDay;
+    }
+}
+
 TEST_F(SettingsAndFacts, ThreeWaysToListARecord)
 {
     CKestoAutoSettings settings(DeviceType::Auto2700);

@@ -106,6 +106,12 @@ TEST_F(MinuteSeries, MarkNightsAndFollowTheSetPressuresAcrossDaysThatAreNotShown
         EXPECT_EQ(valuesAt(series, sample, {LowestSetPressure, HighestSetPressure}), bounds) << sample;
         EXPECT_EQ(series.values(Session)[sample] & newNight, night) << sample;
     }
+
+    // The first session within a date filter is not the data set's first.
+    const auto data = downloadOf(device);
+    data->SetFilterBounds(june(5), june(6));
+    const WaveSeries series = BuildAutoCPAPSeries(*data, PeriodAnalysis(data, nullptr).selectedSessions());
+    EXPECT_EQ(valuesAt(series, 0, {LowestSetPressure, HighestSetPressure}), (Values{65, 130}));
 }
 
 TEST(MinutePages, DivideOnlyASessionThatIsLongerThanAPage)

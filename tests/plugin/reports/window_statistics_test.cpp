@@ -36,17 +36,17 @@ TEST_F(WindowStatistics, OfAnAutoDevice)
 {
     // minutes | pressure | leak | events, their index | share and index over the limit leak
     const Case cases[] = {
-        {"all", week, {}, "720|100 86.1 40 120|50 44.3 10 150|69 5.75|8.33 1.58"},
-        {"no leak", week, {.overLimitLeak = true}, "660|90 84.8 40 120|40 34.7 10 50|50 4.54|0 0"},
-        {"no ramp", week, {.ramp = true}, "720|100 86.1 40 120|50 44.3 10 150|66 5.5|8.33 1.58"},
+        {"all", week, {}, "720|100 86.11 40 120|50 44.31 10 150|69 5.75|8.33 1.58"},
+        {"no leak", week, {.overLimitLeak = true}, "660|90 84.85 40 120|40 34.7 10 50|50 4.55|0 0"},
+        {"no ramp", week, {.ramp = true}, "720|100 86.11 40 120|50 44.31 10 150|66 5.5|8.33 1.58"},
         {"no central apnoeas",
          week,
          {.centralApnoeas = true},
-         "720|100 86.1 40 120|50 44.3 10 150|60 5|8.33 1.58"},
+         "720|100 86.11 40 120|50 44.31 10 150|60 5|8.33 1.58"},
         {"no central hypopnoeas",
          week,
          {.centralHypopnoeas = true},
-         "720|100 86.1 40 120|50 44.3 10 150|55 4.58|8.33 1.58"},
+         "720|100 86.11 40 120|50 44.31 10 150|55 4.58|8.33 1.58"},
         {"two minutes", {289, 301}, {}, "2|80 90 80 100|30 90 30 150|1 30|50 30"},
         {"one minute", {20, 21}, {}, "1|80 80 80 80|30 30 30 30|4 240|0 0"},
         {"mask off", {290, 300}, {}, "0|- - - -|- - - -|0 -|- -"},
@@ -70,6 +70,20 @@ TEST_F(WindowStatistics, OfAnAutoDevice)
                        f.eventsByPressure[RunEvents][at8cmH2O], f.leakByPressure[at8cmH2O - 1]})
                   .toStdString(),
               "37.5 30 117 11 17 0");
+}
+
+TEST_F(WindowStatistics, FiguresAreRoundedOnlyOnce)
+{
+    // 20 events in 453 minutes are 2.649 an hour; the mean pressure is 8.046 cmH2O.
+    DeviceDescription device;
+    device.sessions = {{{2022, 6, 1, 22, 0, 0}, std::vector<TherapyMinute>(453, {.pressure = 80})}};
+    for (std::size_t minute = 0; minute < 20; ++minute)
+        device.sessions[0].minutes[minute] = {.pressure = minute < 10 ? 101 : 80, .obstructiveApnoeas = 1};
+    const auto analysis = analyse(device);
+    const WaveSeries series = BuildAutoCPAPSeries(analysis->data(), analysis->selectedSessions());
+    const auto f = ComputeAutoCPAPStatistics({series, {0, 453}, false}, analysis->parameters());
+    EXPECT_EQ(GetEvtsPerHourString(f.indexes[AllApnoeasHypopnoeas]), "2.6 evts/h");
+    EXPECT_EQ(pressureText(analysis->data().currentSettings(), f.pressure.mean), "8.0 cmH2O");
 }
 
 TEST_F(WindowStatistics, OfABilevelDevice)
