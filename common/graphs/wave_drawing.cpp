@@ -204,14 +204,18 @@ void SampleDrawing::drawChanges(const CWaveFormChannel &channel, const CDoubleRe
     double free = plot.left;
     for (const WaveColumn &column : m_columns) {
         change = std::lower_bound(change, changes.end(), column.samples.first);
-        const bool changed = change != changes.end() && *change < column.samples.end;
+        const auto behind = std::lower_bound(change, changes.end(), column.samples.end);
+        const bool changed = change != behind;
         // The screen also names the code that goes on from before the window.
         if (!changed && (m_surface.isPaper() || &column != &m_columns.front()))
             continue;
         const std::uint32_t value = channel.GetAt(column.samples.end - 1);
         if (value == noSample)
             continue;
-        const bool emphasised = changed && (value & emphasisedChangeBit) != 0;
+        // Of several changes in a column the last gives the code, but any of them the emphasis.
+        const bool emphasised = std::any_of(change, behind, [&channel](int sample) {
+            return channel.GetAt(sample) != noSample && (channel.GetAt(sample) & emphasisedChangeBit) != 0;
+        });
         if (changed)
             drawChangeMark(channel, column.x, emphasised);
 

@@ -6,6 +6,7 @@
 #include <QBoxLayout>
 #include <QHeaderView>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -68,6 +69,8 @@ void DlgEditionReport::addModelRow(QGridLayout &grid)
     m_models->setEditable(true);
     m_models->setInsertPolicy(QComboBox::NoInsert);
     m_models->setCompleter(nullptr); // a new name may be the beginning of an old one
+    // Typing an old name to save over it must not load that model when the field is left.
+    disconnect(m_models->lineEdit(), &QLineEdit::editingFinished, m_models, nullptr);
     m_models->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     m_models->setMinimumContentsLength(24);
     connect(m_models, &QComboBox::textActivated, this, &DlgEditionReport::chooseModel);

@@ -247,6 +247,21 @@ TEST(WaveDrawing, ZonesChangesAndDisabledPeriodsStandAtTheirSamples)
     }
 }
 
+TEST(WaveDrawing, AnEmphasisedChangeKeepsItsTriangleWhenTheNextFallsIntoTheSameColumn)
+{
+    Values session(100'000, 6);
+    std::fill(session.begin() + 50'001, session.end(), 8);
+    session[50'001] = emphasisedChangeBit | 7;
+    CWaveFormGraph graph = graphOf({{channel(CHANNEL_CHANGE), session}});
+    graph.AddPropagationZone(0, 0);
+
+    const Drawing drawing(graph, Medium::Screen);
+    const auto triangles = drawing.of(Kind::Polyline);
+    ASSERT_EQ(triangles.size(), 1u);
+    EXPECT_NEAR(triangles[0].points[1].x() / drawing.scale, drawing.layout.x(50'001), 1);
+    EXPECT_TRUE(drawing.says("8"));
+}
+
 TEST(WaveDrawing, NothingHangsOrThrows)
 {
     const double nan = std::nan(""), huge = std::numeric_limits<double>::infinity();

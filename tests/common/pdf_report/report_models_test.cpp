@@ -7,6 +7,7 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
 #include <QTreeWidget>
@@ -129,6 +130,15 @@ TEST_F(ReportModels, TheDialogComposesAReportAndKeepsItAsAModel)
     EXPECT_EQ(chosen(DlgEditionReport("Auto_", first, last)), "9 1 1-30, 11 1 1-30, 10 1 1-30");
     QTest::keyClick(&model, Qt::Key_Up);
     EXPECT_EQ(chosen(dialog), standard);
+
+    model.lineEdit()->selectAll();
+    QTest::keyClicks(&model, "Curves");
+    QFocusEvent leaving(QEvent::FocusOut, Qt::MouseFocusReason);
+    QCoreApplication::sendEvent(&model, &leaving);
+    button("saveModel")->click();
+    const DlgEditionReport reopened("Auto_", first, last);
+    EXPECT_EQ(reopened.findChild<QComboBox *>("model")->currentText(), "Curves");
+    EXPECT_EQ(chosen(reopened), standard);
 }
 
 } // namespace
