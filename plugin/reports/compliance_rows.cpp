@@ -173,9 +173,8 @@ ReportRow timeOverLimitLeak(const PeriodAnalysis &analysis)
     const Figure share = shareOverLimitLeak(analysis.period());
     if (!share)
         return {caption, g_NoValueText};
-    // The minutes behind the share: an auto-CPAP period's own figure per day keeps those of an excluded ramp.
     const unsigned minutesPerDay =
-        analysis.period().GetLeakOverflowCount() / static_cast<unsigned>(analysis.daysOfUse());
+        analysis.period().GetLeakOverLLKByUtilDayInMin(static_cast<unsigned>(analysis.daysOfUse()));
     return {caption, formatText(QStringLiteral("%s (%u %s)"), numberText(share, 1, "%"), minutesPerDay,
                                 text(Txt::MinD))};
 }

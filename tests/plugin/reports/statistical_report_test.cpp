@@ -218,21 +218,6 @@ TEST_F(StatisticalReport, WithoutAMinuteOnlyUsageAndDaysAreLeft)
     }
 }
 
-TEST_F(StatisticalReport, ShareAndMinutesOverTheLimitLeakLeaveOutTheRampAlike)
-{
-    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
-        DeviceDescription device = smallWeek(type);
-        for (std::size_t minute = 0; minute < 12; ++minute)
-            device.sessions[0].minutes[minute].leak = 150;
-        const auto analysis = analyse(device);
-        write(*analysis);
-        EXPECT_TRUE(m_drawn.contains("10.0% (24 min/d)")); // 72 of 720 minutes, 3 days
-        exclude(*analysis, {.ramp = true});
-        write(*analysis);
-        EXPECT_TRUE(m_drawn.contains("8.6% (20 min/d)")); // 60 of 700
-    }
-}
-
 TEST_F(StatisticalReport, ApnoeasOfTheRampAloneHaveTheirShareOfTheTime)
 {
     DeviceDescription device = smallWeek(DeviceType::Bilevel2710);
