@@ -103,6 +103,24 @@ QString accessories(const ProfileFile &ini)
     return text;
 }
 
+/// From and to which second no channel has a sample, because the recorder wrote no blocks there.
+std::vector<std::pair<int, int>> lostStretches(const CChannelSpecManager::Channels &channels, int duration)
+{
+    std::vector<std::pair<int, int>> stretches;
+    for (int second = 0; second < duration; ++second) {
+        const auto isMissing = [&](const ChannelSpec &channel) {
+            return channel.IsAMissingBlocks(static_cast<std::size_t>(second) *
+                                            static_cast<std::size_t>(channel.rate()));
+        };
+        if (!std::ranges::all_of(channels, isMissing))
+            continue;
+        if (stretches.empty() || stretches.back().second != second)
+            stretches.emplace_back(second, second);
+        ++stretches.back().second;
+    }
+    return stretches;
+}
+
 } // namespace
 
 bool CChannelSpecManager::fail(Txt message, Txt description, const QString &file)
@@ -223,6 +241,10 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
         if (!BuildChannel(parts, code, code == partsByCode.begin()->first))
             return false;
     }
+    for (const auto &[first, end] : lostStretches(m_channels, m_duration)) // they must not dilute an index
+        AddIZ(CMyOleDateTimeSpan::fromSeconds(first), CMyOleDateTimeSpan::fromSeconds(end - first),
+              InvalidZone::InvalidData);
+    dropTwinZones();
     addMissingCommands();
     sortChannels();
     m_built = true;

@@ -3,10 +3,24 @@
 #include "common/foundation/notifier.h"
 #include "gearbase/analysis/background_work.h"
 #include "gearbase/analysis/recording_analysis.h"
+#include "gearbase/data/recording_periods.h"
 #include "gearbase/dialogs/detection_sheet.h"
 #include "gearbase/dialogs/recording_periods_dialog.h"
 #include "plugin/device/download_data.h"
 #include "plugin/reports/oximetry_page.h"
+
+namespace
+{
+
+bool hasSeveralNights(const CKestoBaseData &data)
+{
+    COxyAnalysisPeriodsDataHandler handler;
+    handler.SetIndex(data.GetOxyIndex());
+    handler.ReadData();
+    return handler.GetNights().size() > 1;
+}
+
+} // namespace
 
 RecordingCommands::RecordingCommands(std::shared_ptr<CKestoAutoData> data,
                                      std::shared_ptr<CSLDataPatient> patient, QWidget *window)
@@ -45,9 +59,16 @@ bool RecordingCommands::load()
         [&] { stop.request_stop(); });
     if (m_page)
         m_page->UpdateReport();
-    if (error)
-        Notifier::current().tell(std::vector{*error});
-    return !error && !stop.stop_requested();
+    if (!error)
+        return !stop.stop_requested();
+    const QPointer window(m_window);
+    Notifier::current().tell(std::vector{*error});
+    if (!window)
+        throw WindowGone();
+    if (m_recording->isLoaded() || m_recording->periods().empty() || !hasSeveralNights(*m_data))
+        return false;
+    choosePeriods(); // the page, whose tool this is, cannot open without a recording
+    return m_recording->isLoaded();
 }
 
 void RecordingCommands::choosePeriods()

@@ -22,7 +22,8 @@ public:
     std::unique_ptr<CKestoReportChildWnd> makePage();
 
     /// The chosen recording, unless it is loaded. False after Cancel and after a failure, which the user has
-    /// been told: the page then shows what it did before. Throws WindowGone.
+    /// been told: the page then shows what it did before; where that was nothing, he may choose another
+    /// night. Throws WindowGone.
     bool load();
     /// Asks which recordings, and loads them. Throws WindowGone.
     void choosePeriods();

@@ -231,3 +231,34 @@ TEST_F(BilevelRecordings, TakeTheirRampsFromTheSessionsAndKnowNoDesaturations)
     ASSERT_EQ(data->ramps().size(), 1U);
     EXPECT_EQ(data->ramps()[0].duration, 300);
 }
+
+TEST_F(BilevelRecordings, KeepZonesAndEventsByHand)
+{
+    open(secondNight);
+    analysis->addZone(0, 600);
+    analysis->addEvent(EventClass::Asynchrony, EventSubClass::None, 0, 900, 15);
+    restart();
+    open(secondNight);
+    EXPECT_EQ(analysedSeconds(), 1200);
+    EXPECT_DOUBLE_EQ(figures().GetAsynchronyIndex().value_or(0), 3);
+}
+
+TEST(LostBlocks, AreExcludedWhereNoChannelHasASignal)
+{
+    const TestHome home;
+    RecorderCard night{.blocks = 120, .channels = {}, .apnoeas = {{100, 20}}};
+    for (const char *code : {"FLW", "DET", "NSD", "SPO"}) {
+        night.channels.push_back({code});
+        for (int block = 30; block < 60; ++block)
+            night.channels.back().missingBlocks.insert(block);
+    }
+    night.channels.back().missingBlocks.insert({60, 90}); // the oximeter alone
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2710}) {
+        const RecordedPatient recorded(type, {night});
+        ASSERT_FALSE(recorded.analysis->load());
+        EXPECT_EQ(recorded.figures().GetAHIString(), "4.0 evts/h"); // in 15 minutes
+        ASSERT_EQ(recorded.data->zones().size(), 1U);
+        EXPECT_EQ(recorded.data->zones()[0].start, 300);
+        EXPECT_EQ(recorded.data->GetdtsinINFO01().GetTotalSeconds(), 0);
+    }
+}

@@ -23,6 +23,13 @@ RecorderCard nightOf(int day)
             .desaturations = {{100, 30}}};
 }
 
+void tickSecondNight(QDialog &box)
+{
+    auto *list = box.findChild<CListTreeNavCtrl *>("periods");
+    list->SetCheckAll(false);
+    list->SetCheck("20240305", true);
+}
+
 class Recordings : public testing::Test
 {
 protected:
@@ -69,11 +76,6 @@ TEST_F(Recordings, TheLatestOpensAndOthersAreChosenByNightOrFromTheList)
     clickSymbolOf(3);
     EXPECT_EQ(shownDay(), 3);
 
-    const auto tickSecondNight = [](QDialog &box) {
-        auto *list = box.findChild<CListTreeNavCtrl *>("periods");
-        list->SetCheckAll(false);
-        list->SetCheck("20240305", true);
-    };
     const BoxScript user({{tickSecondNight, "ok"}});
     view.runReport(ReportCommand::Period);
     EXPECT_EQ(shownDay(), 5);
@@ -90,18 +92,20 @@ TEST_F(Recordings, AMissingFileIsNamedAndLeavesWhatWasShown)
     while (files.hasNext())
         if (files.next().contains("240308"))
             QFile::remove(files.filePath());
+    const BoxScript user({{tickSecondNight, "cancel"}, {tickSecondNight, "ok"}});
     view.runReport(ReportCommand::Oximetry);
     EXPECT_EQ(shownDay(), 0);
     EXPECT_NE(shell.tools, ReportCommand::Oximetry);
 
-    clickSymbolOf(5);
+    view.runReport(ReportCommand::Oximetry);
+    ASSERT_EQ(shownDay(), 5);
     auto &page = *view.findChild<PVarnSignalsView *>();
     page.centreOn(400);
     const QImage before = page.grab().toImage();
     clickSymbolOf(8);
     EXPECT_EQ(shownDay(), 5);
     EXPECT_EQ(page.grab().toImage(), before);
-    ASSERT_EQ(notifier->errors().size(), 2U);
+    ASSERT_EQ(notifier->errors().size(), 3U);
     EXPECT_TRUE(notifier->errors().back() == Txt::FileIsMissing);
 }
 
