@@ -5,6 +5,7 @@
 #include "common/graphs/display_coef.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace
 {
@@ -52,7 +53,9 @@ void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const
     const WaveChannelSpec &spec = channel.spec();
     const WaveStyle &style = surface.style();
     const DisplayCoef scale(plot, 0, 0, spec.min, spec.max);
-    const std::vector<double> values = gridValues(spec.min, spec);
+    // A scale that reaches below zero is counted from zero, so that its numbers are round.
+    const double lowest = spec.min < 0 ? std::ceil(spec.min / spec.step) * spec.step + 0.0 : spec.min;
+    const std::vector<double> values = gridValues(lowest, spec);
     const double distance = scale.y(spec.min) - scale.y(spec.min + spec.step);
     if (values.empty() || !(distance > 0))
         return;
@@ -65,7 +68,8 @@ void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const
     const auto every =
         static_cast<std::size_t>(std::min(std::ceil(surface.size("0", font).height() / distance), 1e6));
     std::vector<double> written;
-    for (std::size_t i = 0; i < values.size(); i += every)
+    const auto belowZero = static_cast<std::size_t>(std::lround(std::max(0.0, -lowest / spec.step)));
+    for (std::size_t i = belowZero % every; i < values.size(); i += every)
         written.push_back(values[i]);
     const std::vector<double> &lined = distance < 6 * style.lineWidth ? written : values;
 
@@ -73,7 +77,7 @@ void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const
     const double axis = plot.right + 1, tick = surface.isPaper() ? 2 : 3;
     for (const double value : lined)
         grid.emplace_back(plot.left, scale.y(value), axis, scale.y(value));
-    for (const double value : surface.isPaper() ? gridValues(0, spec) : lined)
+    for (const double value : surface.isPaper() ? gridValues(std::min(lowest, 0.0), spec) : lined)
         ticks.emplace_back(axis - tick, scale.y(value), axis + (numbered ? tick : 0), scale.y(value));
     surface.rules(grid, style.grid);
     surface.rules(ticks, style.tick);

@@ -247,7 +247,8 @@ CKestoBaseAnalysis::SettingsList CKestoAutoAnalysis::FillDlgSettingsBuffer() con
 {
     SettingsList records;
     for (const PeriodAnalysis::Night &night : m_analysis->nights()) {
-        if (night.figures->GetDatesChangeSettingsCount() == 0)
+        // The first prescription has a row too: all rows together cover all nights.
+        if (!records.empty() && night.figures->GetDatesChangeSettingsCount() == 0)
             continue;
         records.push_back(std::make_unique<CKestoAutoSettings>(
             dynamic_cast<const CKestoAutoSettings &>(*night.figures->GetLastsettingsOnAVSession())));

@@ -114,8 +114,11 @@ void CKestoAutoSettings::GetSettingsValue(QString &out, const QString &separator
     const unsigned rampStart =
         IsBilevel() ? static_cast<unsigned>(GetPairoComfortPressure()) : GetComfortPressure();
 
-    QStringList values{GetPilotModeString(),
-                       findsPressure || IsModeBilevel() ? none : plainPressure(pressure)};
+    QStringList values{GetPilotModeString()};
+    if (IsModeBilevel())
+        values << plainPressure(GetEPAP()) + " / " + plainPressure(GetIPAP());
+    else
+        values << (findsPressure ? none : plainPressure(pressure));
     if (findsPressure)
         values << plainPressure(GetMinPressure()) << plainPressure(GetMaxPressure());
     else if (IsNuvoAuto())

@@ -22,9 +22,9 @@ struct PanelButton {
 };
 
 constexpr PanelButton panelButtons[] = {
-    {PanelCommand::Download, "download", Txt::DownloadingCompliance, "", false},
+    {PanelCommand::Download, "download", Txt::DownloadingCompliance, "download-card", false},
     {PanelCommand::CurrentSession, "currentSession", Txt::CurrentSession, "current-session", false},
-    {PanelCommand::AllSessions, "allSessions", Txt::AllSessions_2486, "", false},
+    {PanelCommand::AllSessions, "allSessions", Txt::AllSessions_2486, "treatment-history", false},
     {PanelCommand::Settings, "settings", Txt::Settings, "settings-changed", true},
     {PanelCommand::ProgrammedSettings, "programmedSettings", Txt::ProgrammedSettings, "settings-changed",
      false},
@@ -32,10 +32,10 @@ constexpr PanelButton panelButtons[] = {
     {PanelCommand::InventoryNumber, "inventoryNumber", Txt::InventoryNumber, "inventory-number", false},
     {PanelCommand::SerialPort, "serialPort", Txt::SerialPort, "serial-port", true},
     {PanelCommand::Clock, "clock", Txt::DateHour, "date-time", false},
-    {PanelCommand::RealCurves, "realCurves", Txt::RealTimeCurves, "", true},
-    {PanelCommand::Accessory, "accessory", Txt::Accessory, "", false},
-    {PanelCommand::Polygraph, "polygraph", Txt::RealTimeACQ, "", false},
-    {PanelCommand::Sampling, "sampling", Txt::Sampling, "", false}};
+    {PanelCommand::RealCurves, "realCurves", Txt::RealTimeCurves, "report-flow", true},
+    {PanelCommand::Accessory, "accessory", Txt::Accessory, "upload", false},
+    {PanelCommand::Polygraph, "polygraph", Txt::RealTimeACQ, "night-polygraphy", false},
+    {PanelCommand::Sampling, "sampling", Txt::Sampling, "report-waveforms", false}};
 
 } // namespace
 

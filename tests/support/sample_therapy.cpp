@@ -48,9 +48,10 @@ void nameDevice(DeviceDescription &device)
 /// The first one and three changes.
 std::vector<DeviceSettings> prescriptions(DeviceType type)
 {
-    constexpr int maskOf30Litres = 0x40 | 30, allDetectors = 0xBC;
+    constexpr int maskOf30Litres = 0x40 | 30, allDetectors = 0xBC, withHumidifier = 0x01;
     DeviceSettings first;
     first.maskLeak = maskOf30Litres;
+    first.flags |= isBilevel(type) ? 0 : withHumidifier; // a bilevel session does not record it
     first.ramp = 15;
     first.pressure = 70;
     first.mode = 0;

@@ -156,8 +156,8 @@ TEST_F(Analysis, ChoosesThePeriodByTheSettingsInForce)
     const struct {
         BoxScript::Step step;
         int first, last;
-    } cases[] = {
-        {"cancel", 1, 9}, {clickRow(1), 2, 5}, {"ok", 2, 5}, {clickRow(0), 2, 5}, {clickRow(1), 2, 9}};
+    } cases[] = {{"cancel", 1, 9}, {"ok", 1, 9},        {clickRow(2), 1, 5}, {clickRow(0), 2, 5},
+                 {"ok", 2, 5},     {clickRow(1), 2, 5}, {clickRow(2), 2, 9}};
     for (const auto &[step, first, last] : cases) {
         const BoxScript user({step});
         view.runReport(ReportCommand::Period);

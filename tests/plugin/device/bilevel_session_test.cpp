@@ -100,7 +100,7 @@ TEST_F(BilevelSessionTest, Texts)
     EXPECT_EQ(session.Get_PilotModeString(), "BPAP ST");
     QString row;
     session.GetSettings().GetSettingsValue(row, ":");
-    EXPECT_EQ(row, "BPAP ST:-:Timed ramp:13min:4.0:disabled / Patient OFF");
+    EXPECT_EQ(row, "BPAP ST:5.0 / 15.0:Timed ramp:13min:4.0:disabled / Patient OFF");
     EXPECT_EQ(decode<CBrivoBilevelSession>(described, DeviceSettings{.backupRate = 0}).Get_PilotModeString(),
               "BPAP");
     EXPECT_EQ(decode<CBrivoBilevelSession>(described, DeviceSettings{.flags = 0}).Get_PilotModeString(),
