@@ -173,11 +173,13 @@ bool CDlgCalibration::refusesShownValues()
     return true;
 }
 
-/// Errors of mere polling stay silent; that of an edit does not.
+/// Errors of mere polling stay silent; that of an edit does not. After a failed write the device may hold
+/// either value: it is asked.
 void CDlgCalibration::tick()
 {
     struct Result {
         bool isWritten = false;
+        std::optional<Values> held;
         DEVICE_VAR readings;
     };
     if (const std::optional<Txt> failure = std::exchange(m_editFailure, {})) {
@@ -189,10 +191,12 @@ void CDlgCalibration::tick()
         return;
     const auto result = std::make_shared<Result>();
     poll(
-        [edit, result](CKestoAutoProtocol &protocol) {
+        [edit, isUnknown = !m_held, result](CKestoAutoProtocol &protocol) {
             protocol.Echo();
             if (edit)
                 writeValues(protocol, *edit);
+            else if (isUnknown)
+                result->held = readValues(protocol);
             result->isWritten = true;
             result->readings = protocol.ReadDeviceVariable();
             protocol.ReadDeviceVoltageReference();
@@ -200,6 +204,8 @@ void CDlgCalibration::tick()
         [this, edit, result](const ProtocolException *error) {
             if (edit)
                 m_held = result->isWritten ? edit : std::nullopt;
+            else if (result->held && !m_isEdited)
+                showHeld(*result->held);
             if (!error)
                 showReadings(result->readings);
             else if (edit && !result->isWritten)
@@ -224,16 +230,15 @@ void CDlgCalibration::calibrateOffsets()
         return exchange([](CKestoAutoProtocol &) { Clock::sleep(5s); });
     }
     SensorFaults faults;
-    Values held;
     m_held.reset();
-    exchange([&](CKestoAutoProtocol &protocol) {
-        faults = protocol.AutoCalibration();
-        held = readValues(protocol);
-    });
-    showHeld(held);
+    exchange([&](CKestoAutoProtocol &protocol) { faults = protocol.AutoCalibration(); });
     MsgDlg(this).DoModal(
         Txt::Warning, text(faults.pressure ? Txt::PressureSensorFaulty : Txt::PressureSensorAdjusted), " ",
         text(faults.flow ? Txt::FlowSensorFaulty : Txt::FlowSensorAdjusted), Buttons::OkCancel);
+    context().requireWindow();
+    Values held;
+    exchange([&](CKestoAutoProtocol &protocol) { held = readValues(protocol); });
+    showHeld(held);
 }
 
 bool CDlgCalibration::takeBack()
@@ -274,5 +279,8 @@ bool CDlgCalibration::eventFilter(QObject *watched, QEvent *event)
 
 void OnCalibration(CommandContext &context)
 {
-    CDlgCalibration(context.dialogParent()).runOn(context);
+    CDlgCalibration dialog(context.dialogParent());
+    dialog.runOn(context);
+    if (const std::optional<Txt> failure = dialog.untoldFailure())
+        context.tell(text(*failure));
 }

@@ -19,6 +19,9 @@ public:
 
     explicit CDlgCalibration(QWidget *parent = nullptr);
 
+    /// Of an edit that was under way when the dialog was closed.
+    std::optional<Txt> untoldFailure() const { return m_editFailure; }
+
 protected:
     void readAtOpening() override;
     void tick() override;

@@ -50,9 +50,10 @@ void readPrescription(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings
 
 QByteArray readDataBytes(CKestoAutoProtocol &protocol, const DeviceArea &area)
 {
+    constexpr std::uint32_t longestRead = 32766;
     QByteArray words, bytes;
-    if (area.words > 0)
-        protocol.ReadRAMdata(0, area.address, area.words, words);
+    for (std::uint32_t done = 0; done < area.words; done += longestRead)
+        protocol.ReadRAMdata(0, area.address + done, std::min(longestRead, area.words - done), words);
     for (qsizetype i = 1; i < words.size(); i += 2)
         bytes += words.at(i);
     return bytes;

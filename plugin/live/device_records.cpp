@@ -125,5 +125,6 @@ void OnPatientInformation(CommandContext &context)
     const QByteArray block = blockOf(dialog.names(), std::min(area.words, mostBlockWords));
     context.hold.run(
         [&](CKestoAutoProtocol &protocol) { protocol.WriteDataInDeviceMemory(0, area.address, block); });
+    context.hold.resume();
     context.ShowOperationDone();
 }

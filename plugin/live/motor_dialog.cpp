@@ -166,6 +166,7 @@ void CKestoAutoDlgMotorParam::markChanges()
 
 void CKestoAutoDlgMotorParam::readAtOpening()
 {
+    m_deviceSetPointType = -1; // no set point goes out while it is unknown
     command([this] { read(); });
 }
 
@@ -311,7 +312,8 @@ void CKestoAutoDlgMotorParam::chooseMode(int mode)
         m_mode->setCurrentIndex(Programmed); // the one before may have ended meanwhile
         m_send->setEnabled(false);
     }
-    if (!m_programme.IsRunning())
+    // An OK that was refused has emptied the programme.
+    if (!m_programme.IsRunning() || !m_programmeDialog->programme().IsRunning())
         endProgramme();
 }
 

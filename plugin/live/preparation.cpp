@@ -26,8 +26,12 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
         if (!isLinkFailure(error))
             readAgain();
         throw;
+    } catch (const LinkHold::Cancelled &) {
+        readAgain();
+        throw;
     }
     readAgain();
+    context.hold.resume();
     return isFinished;
 }
 

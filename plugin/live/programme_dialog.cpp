@@ -89,6 +89,7 @@ bool CDlgSpeedProg::refuse(QWidget *field, const QString &message)
 
 bool CDlgSpeedProg::takeBack()
 {
+    m_steps.clear();
     if (!m_series->text().isEmpty()) {
         const auto steps = SetPointProgramme::series(m_series->text(), m_lowest, m_highest);
         if (!steps)

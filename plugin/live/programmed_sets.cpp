@@ -141,6 +141,8 @@ void OnProgrammedSettings(CommandContext &context)
             return;
         sets = dialog.sets();
         if (writeSets(context, sets))
-            return context.tell(text(Txt::ProgrammingChangeOfSettingsDone));
+            break;
     }
+    context.hold.resume();
+    context.tell(text(Txt::ProgrammingChangeOfSettingsDone));
 }

@@ -153,5 +153,6 @@ void OnDataConfiguration(CommandContext &context)
         return;
     context.data.DestroySessions();
     context.readSettings();
+    context.hold.resume();
     context.ShowOperationDone();
 }

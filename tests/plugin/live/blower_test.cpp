@@ -117,14 +117,21 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         refuse('{');
         the<QSpinBox>("pressureGain").stepUp();
         awaitTicks(2);
+        EXPECT_EQ(the<QSpinBox>("pressureGain").value(), 513) << "what the device holds";
+        the<QSpinBox>("pressureGain").stepUp();
         push("ok");
         expectTold({Txt::AValueInTheCommandIsNot, Txt::AValueInTheCommandIsNot});
         EXPECT_TRUE(dialog->isVisible());
         refuse('?'); // mere polling
         awaitTicks(3);
+        expectTold({});
+
+        device.forgetFrames();
+        the<QSpinBox>("pressureGain").stepUp();
+        EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains('{'); }, patience));
         dialog->close();
     });
-    expectTold({});
+    expectTold({Txt::AValueInTheCommandIsNot});
 }
 
 TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
@@ -159,6 +166,18 @@ TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
         push("ok");
         EXPECT_TRUE(letters().contains("!#{N}?")) << letters().toStdString();
     });
+}
+
+TEST_P(Blower, NoSetPointGoesOutWhileItsKindIsUnknown)
+{
+    refuse('}');
+    open(OnMotorParameters, [this] {
+        for (const char *button : {"default", "speed", "sendSetPoint"})
+            push(button);
+        EXPECT_TRUE(device.writes().isEmpty());
+        dialog->close();
+    });
+    expectTold({Txt::AValueInTheCommandIsNot, Txt::ApplyParametersFirst});
 }
 
 TEST_P(Blower, SetPointsFollowTheBarAndTheProgrammeUntilTheDeviceFails)
