@@ -12,7 +12,9 @@
 #include "gearbase/dialogs/card_check_list.h"
 #include "gearbase/dialogs/card_writing.h"
 #include "gearbase/dialogs/preference_dialogs.h"
+#include "plugin/device/settings_record.h"
 
+#include <QLabel>
 #include <QVBoxLayout>
 
 namespace
@@ -25,6 +27,22 @@ void showPatient(AppShell &shell, PatientMgrView &manager)
     shell.showIdentityBand(hasPatient, false);
     if (hasPatient)
         manager.UpdateIdentityPanel();
+}
+
+bool hasKnownPrescription(CKVOMainDoc &document)
+{
+    CKestoAutoSettings known;
+    return document.GetLastDownloadSettings(known);
+}
+
+QLabel *makeFactoryValuesNotice()
+{
+    auto *notice = new QLabel(text(Txt::CardStartsFromFactoryValues));
+    notice->setObjectName("factoryValues");
+    notice->setFont(look::font(10, true));
+    notice->setStyleSheet("color: " + look::bad.name());
+    notice->setAlignment(Qt::AlignCenter);
+    return notice;
 }
 
 } // namespace
@@ -89,7 +107,11 @@ CardProgrammingPage::CardProgrammingPage(AppShell &shell, PatientMgrView &manage
     auto *list = new CMgrFormUpldCheckList(card, settings);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
-    layout->addWidget(list, 0, Qt::AlignCenter);
+    layout->addStretch();
+    if (card->GetCardType() == SDCARD_CARD_TYPE::Patient && !hasKnownPrescription(shell.document()))
+        layout->addWidget(makeFactoryValuesNotice());
+    layout->addWidget(list, 0, Qt::AlignHCenter);
+    layout->addStretch();
     connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, &shell, card, settings] {
         const auto patient = shell.document().patient();
         writeMemoryCard(*card, *settings, patient.get(), window());

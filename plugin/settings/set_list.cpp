@@ -22,12 +22,10 @@ SetList::SetList(const CKestoAutoSettings &current, const std::vector<ConfigSet>
     : m_places(std::clamp(places, 1, mostPlaces))
 {
     insert(current);
+    // The stored base set is no planned change, even if a clock that was put back makes it lie ahead.
     for (const ConfigSet &set : stored)
-        if (dateOf(set) > dateOf(m_sets.front()))
+        if (set.number != 0 && dateOf(set) > dateOf(m_sets.front()) && !isFull())
             insert(set.settings);
-    // After the clock has been put back even the stored base set lies ahead; the current settings replace it.
-    while (std::ssize(m_sets) > m_places)
-        m_sets.erase(m_sets.begin() + 1);
     renumber();
 }
 

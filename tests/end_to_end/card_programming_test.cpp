@@ -117,6 +117,7 @@ TEST_F(CardProgramming, AMaintenanceCardCarriesTheHumidifierAlone)
             EXPECT_EQ(group->isChecked(), group->objectName() == "humidifierGroup");
     });
     EXPECT_EQ(control<QLabel>(*window, "item2").text(), "Humidifier : 7");
+    EXPECT_FALSE(window->findChild<QWidget *>("factoryValues"));
     press("write");
     EXPECT_EQ(onCard({kind, hardware, maskHigh, maskLow, 563}), (std::vector{9, 0x33, 0x01, 0x00, 7}));
     EXPECT_EQ(person.told, std::vector<QString>{"Write done.\nYou can remove memory card from reader."});
@@ -142,6 +143,7 @@ TEST_P(PatientCard, CarriesAChangedPressureAndLeavesANote)
         for (int step = 0; step < 13; ++step)
             QTest::keyClick(&bar, Qt::Key_Right);
     });
+    EXPECT_TRUE(control(*window, "factoryValues").isVisible()) << "nothing was ever downloaded";
 
     CSLDataPatient elsewhere = patientOnDisk(); // another computer writes a note meanwhile
     elsewhere.AddTechNotes("Mask changed");

@@ -50,6 +50,9 @@ TEST(ProgrammedSets, OnlyLaterChangesAreKeptAndNoTwoShareAMinute)
     for (int i = 0; i < 3; ++i)
         list.removeLatest();
     EXPECT_EQ(planOf(list.sets()), (Plan{{10, 100}}));
+
+    const SetList afterClockWentBack(setOn(10, 100), setsOf({{12, 110}, {20, 130}}), 5);
+    EXPECT_EQ(planOf(afterClockWentBack.sets()), (Plan{{10, 100}, {20, 130}}));
 }
 
 TEST(ProgrammedSets, TheLatestChangeGivesWayOnlyToOneThatWasAccepted)

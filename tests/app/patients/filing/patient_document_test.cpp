@@ -199,4 +199,11 @@ TEST_F(PatientDocument, TakesSettingsFromTheCurrentDeviceOnly)
         EXPECT_EQ(document.GetLastDownloadSettings(settings), *reference != 0) << serialNumber;
         EXPECT_EQ(settings.GetPatientReference().trimmed(), reference) << serialNumber;
     }
+
+    // An older prescription must not pass for the present one.
+    ASSERT_EQ(patient.SetCurrentDevice(DeviceType::Auto2700, "OWN", true), 0);
+    document.LoadPatient("P1");
+    makeFile(file("P1_2.kv2"), readWholeFile(file("P1_2.kv2")).left(200));
+    CKestoAutoSettings settings(DeviceType::Auto2700);
+    EXPECT_FALSE(document.GetLastDownloadSettings(settings));
 }
