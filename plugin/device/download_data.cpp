@@ -118,7 +118,7 @@ int CKestoAutoData::SortSessionFromDLD()
     if (sessions <= 0)
         return sessions;
     if (header->origin == COMPLIANCE_ORIGIN::SdCard)
-        takeSettingsOfNewestSession();
+        takeSettingsOfNewestSession(*header);
     m_currentSettings.SetDeviceType(GetDeviceType());
     m_currentSettings.SetSoftwareVersion(GetSoftwareVersion());
     takeTextsAndStacks(*header);
@@ -175,13 +175,15 @@ void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
     }
 }
 
-void CKestoAutoData::takeSettingsOfNewestSession()
+void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
 {
-    const int count = GetSessionCount();
-    if (count == 0)
-        return;
-    if (const CKestoAutoSettings *settings = settingsOf(*GetSession(count - 1)))
+    // The last one recorded, whatever its date says: the device's clock may have been put back.
+    const std::vector<const CKestoBaseSession *> all = inRingOrder(*this);
+    const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
+    if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
         m_currentSettings = *settings;
+    else
+        m_currentSettings.SetStackEntry(settingsEntry(header, 0));
     if (GetDeviceType() == DeviceType::Auto2730) {
         m_currentSettings.SetModeAutoCPAP(0, false);
         m_currentSettings.SetAutoCPAPMemory(0, false);

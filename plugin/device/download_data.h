@@ -110,7 +110,7 @@ private:
     QByteArray settingsEntry(const DownloadHeader &header, int age) const;
     void ParseLastSettingsBuf(const DownloadHeader &header);
     void takeFlowArea(const DownloadHeader &header);
-    void takeSettingsOfNewestSession();
+    void takeSettingsOfNewestSession(const DownloadHeader &header);
     void restoreMaskLeak();
     void takeTextsAndStacks(const DownloadHeader &header);
     /// The low bytes of `count` words from a device address on; shorter where the image ends.

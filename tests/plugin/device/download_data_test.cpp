@@ -235,6 +235,29 @@ TEST_F(DownloadData, ACardTellsTheSettingsThroughItsNewestSession)
     }
 }
 
+TEST_F(DownloadData, ACardTellsTheLastSettingsThatWereRecordedIntact)
+{
+    using Sessions = std::vector<TherapySession>;
+    const struct {
+        const char *name;
+        std::function<void(Sessions &)> change;
+        int pressure;
+    } cases[] = {
+        {"clock put back", [](Sessions &all) { all[2].start.year = 2023; }, 115},
+        {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 90},
+        {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115}};
+    for (const auto &[name, change, pressure] : cases) {
+        DeviceDescription device = threeNights(DeviceType::Auto2700);
+        device.sessions[1].settings = device.settings;
+        device.settings.pressure = 115; // of the last night, and of the newest entry of the stack
+        device.sessions[2].settings = device.settings;
+        change(device.sessions);
+        CKestoAutoData data;
+        ASSERT_EQ(sort(data, device, fromCard), 3) << name;
+        EXPECT_EQ(data.currentSettings().GetConsPressure(), pressure) << name;
+    }
+}
+
 TEST_F(DownloadData, ComesBackFromItsFile)
 {
     struct Case {
