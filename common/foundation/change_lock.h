@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFileInfo>
 #include <QLockFile>
 
 /// Held from reading a shared file to writing it back, so that two programs do not do both at once.
@@ -13,7 +14,12 @@ public:
     {
         constexpr int abandonedAfterMs = 10000;
         m_file.setStaleLockTime(abandonedAfterMs);
-        m_file.tryLock(2 * abandonedAfterMs);
+        const QFileInfo file(m_file.fileName());
+        if (!QFileInfo(file.path()).isWritable() || m_file.tryLock(2 * abandonedAfterMs))
+            return;
+        // Qt takes over only a file that it may write: another account's would hold up every change for good.
+        if (!file.isWritable() && QFile::remove(file.filePath()))
+            m_file.tryLock();
     }
 
 private:

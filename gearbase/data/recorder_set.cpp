@@ -49,6 +49,15 @@ std::optional<QByteArray> contentOf(const QString &path)
     }
 }
 
+/// Whether `blocks` has every good block of `others`, and is as long: the channels of a set cover one time.
+bool holdsAll(const std::vector<QByteArrayView> &blocks, const std::vector<QByteArrayView> &others)
+{
+    const auto isHeld = [](QByteArrayView other, QByteArrayView block) {
+        return other.isEmpty() || other == block;
+    };
+    return std::ranges::mismatch(others, blocks, isHeld).in1 == others.end();
+}
+
 } // namespace
 
 COxySet::COxySet(const QString &serialNumber, const QString &date, const QString &time, const QString &id)
@@ -333,49 +342,39 @@ void COxySet::checkChannelFile(COxyChannel &channel, const QString &path)
     m_errors.push_back(std::move(error));
 }
 
-/// Whether what an earlier import has filed under this start is the same recording: a clock that was reset
-/// gives two nights one name. What cannot be read is taken for another.
-bool COxySet::agreesWithFiled(const QString &sourceFolder, const QString &destinationFolder) const
+/// Which of a channel's two files takes the place of both; `channel` then describes that one. Neither when
+/// that would lose a good block or one cannot be read: a clock that was reset gives two nights one name.
+COxySet::Kept COxySet::chooseFile(COxyChannel &channel, const QString &archived, const QString &filed) const
 {
-    return std::ranges::all_of(m_channels, [&](const COxyChannel &channel) {
-        const QString source = archivedFile(sourceFolder, channel.GetName());
-        const QString destination = archivedFile(destinationFolder, channel.GetName());
-        if (!Exists(source) || !Exists(destination))
-            return true;
-        const std::optional<QByteArray> archived = contentOf(source), filed = contentOf(destination);
-        if (!archived || !filed)
-            return false;
-        const auto ours = channel.goodBlocks(*archived), theirs = channel.goodBlocks(*filed);
-        const auto agree = [](QByteArrayView a, QByteArrayView b) {
-            return a.isEmpty() || b.isEmpty() || a == b;
-        };
-        const auto [one, other] = std::ranges::mismatch(ours, theirs, agree);
-        return one == ours.end() || other == theirs.end();
-    });
-}
+    if (!Exists(filed) || channel.GetStatus() == ChannelStatus::NotFound)
+        return Kept::Archived;
+    const std::optional<QByteArray> archivedBytes = contentOf(archived), filedBytes = contentOf(filed);
+    if (!archivedBytes || !filedBytes)
+        return Kept::Neither;
+    if (archivedBytes == filedBytes)
+        return Kept::Filed;
 
-/// Whether the file that an earlier import has filed is worth more than the new one. The longer one counts
-/// first: all channels of a set cover the same time.
-bool COxySet::keepFiledChannel(COxyChannel &channel, const QString &archived, const QString &filed) const
-{
     COxyChannel before = channel;
     if (before.Load(filed) == CHANNEL_RES::Ok)
         before.CheckChannel(m_serialNumber, m_date, m_time);
     before.Release();
-    const auto worth = [&](const QString &path) {
-        const QByteArray file = contentOf(path).value_or(QByteArray());
-        const std::vector<QByteArrayView> blocks = channel.goodBlocks(file);
-        return std::pair(blocks.size(), std::ranges::count(blocks, false, &QByteArrayView::isEmpty));
-    };
-    if (before.IsInvalid() || (!channel.IsInvalid() && worth(filed) < worth(archived)))
-        return false;
-    channel = std::move(before);
-    return true;
+    const auto ours = channel.goodBlocks(*archivedBytes), theirs = channel.goodBlocks(*filedBytes);
+    if (!before.IsInvalid() && holdsAll(theirs, ours)) {
+        channel = std::move(before);
+        return Kept::Filed;
+    }
+    return holdsAll(ours, theirs) && (before.IsInvalid() || !channel.IsInvalid()) ? Kept::Archived
+                                                                                  : Kept::Neither;
 }
 
 bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder, const std::stop_token &stop)
 {
-    if (!agreesWithFiled(sourceFolder, destinationFolder)) {
+    std::vector<COxyChannel> channels = m_channels;
+    std::vector<Kept> kept;
+    for (COxyChannel &channel : channels)
+        kept.push_back(chooseFile(channel, archivedFile(sourceFolder, channel.GetName()),
+                                  archivedFile(destinationFolder, channel.GetName())));
+    if (std::ranges::count(kept, Kept::Neither) > 0) {
         leaveOut(cardFile(ini), "COxySet::Move");
         m_status = OXYSET_LEFT_OUT;
         return false;
@@ -386,9 +385,8 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
     };
     std::vector<Step> steps;
     std::vector<QString> leftovers; ///< sources that are not needed any more
-    const std::vector<COxyChannel> channelsBefore = m_channels;
 
-    const auto moveOne = [&](const QString &extension, COxyChannel *channel) {
+    const auto moveOne = [&](const QString &extension, Kept which) {
         const QString source = archivedFile(sourceFolder, extension);
         const QString destination = archivedFile(destinationFolder, extension);
         if (!Exists(destination)) {
@@ -399,8 +397,7 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
             return true;
         }
         leftovers.push_back(source);
-        if (haveSameContent(source, destination) ||
-            (channel && keepFiledChannel(*channel, source, destination)))
+        if (which == Kept::Filed || haveSameContent(source, destination))
             return true;
         if (!exchangeFiles(source, destination)) {
             CError error = problem(Txt::CantMoveFileTo, "COxySet::Move", source);
@@ -411,21 +408,21 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
         return true;
     };
 
-    bool complete = moveOne(ini, nullptr);
+    bool complete = moveOne(ini, Kept::Archived);
     for (std::size_t i = 0; complete && i < m_channels.size(); ++i)
-        complete = m_channels[i].GetStatus() == ChannelStatus::NotFound ||
-                   moveOne(m_channels[i].GetName(), &m_channels[i]);
+        complete =
+            m_channels[i].GetStatus() == ChannelStatus::NotFound || moveOne(m_channels[i].GetName(), kept[i]);
     if (!complete) {
         for (; !steps.empty(); steps.pop_back()) {
             const Step &step = steps.back();
             step.exchanged ? exchangeFiles(step.source, step.destination)
                            : moveFile(step.destination, step.source);
         }
-        m_channels = channelsBefore;
         return false;
     }
     for (const QString &file : leftovers)
         QFile::remove(file);
+    m_channels = std::move(channels);
     m_id = m_time;
     m_status = OXYBASE_OK;
     return true;

@@ -44,7 +44,8 @@ public:
     bool CopySet(const QString &cardFolder, const QString &archiveFolder, const std::stop_token &stop);
     /// Reads the archived files again; problems only become records.
     bool CheckChanFiles(const QString &archiveFolder, const std::stop_token &stop);
-    /// All files or none. Left out when another recording of the same second is there.
+    /// All files or none. Left out when a file of the same second is there, and each of the two has
+    /// something that the other lacks.
     bool Move(const QString &sourceFolder, const QString &destinationFolder,
               const std::stop_token &stop = {});
     bool AddToIndex(CSLDataOxyIndex &index) const;
@@ -70,8 +71,8 @@ private:
     bool convertChannels(const QString &archiveFolder, const std::stop_token &stop);
     void alignChannels(const std::vector<COxyChannel::BlockRange> &ranges);
     void checkChannelFile(COxyChannel &channel, const QString &path);
-    bool agreesWithFiled(const QString &sourceFolder, const QString &destinationFolder) const;
-    bool keepFiledChannel(COxyChannel &channel, const QString &archived, const QString &filed) const;
+    enum class Kept { Archived, Filed, Neither };
+    Kept chooseFile(COxyChannel &channel, const QString &archived, const QString &filed) const;
 
     QString m_serialNumber, m_date, m_time, m_id;
     QString m_cardFolder;                   ///< the set's own

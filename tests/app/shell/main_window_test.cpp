@@ -172,6 +172,8 @@ TEST_F(MainWindow, EndsAFailedConnectionWithOneSentenceOnTheStartPage)
         {"cable pulled during the search", [&] { device.fail(Fault::Closed); },
          Txt::NoConnectionPleaseVerifyTheCableConnection},
         {"no such port", [&] { connectTo("/dev/no-such-port"); }, Txt::SerialPortDoesNotExist},
+        {"no radio", [] { appProfile().setText("CONNECTION", "Type", "BT"); },
+         Txt::BeforeBeingAbleToConnectADevice},
     };
     for (const auto &[what, spoil, message] : cases) {
         SCOPED_TRACE(what);

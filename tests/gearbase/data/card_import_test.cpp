@@ -332,6 +332,36 @@ TEST_F(CardImport, TellsANightReadAgainFromAnotherOfTheSameSecond)
     }
 }
 
+TEST_F(CardImport, LeavesANightOnTheCardWhenEachCopyHasWhatTheOtherLacks)
+{
+    const RecordedChannel cut{.code = "FLW", .blocks = 3}, spoilt{.code = "FLW", .badBlocks = {1}};
+    const struct {
+        const char *name;
+        RecordedChannel filed, onCard;
+    } cases[] = {
+        {"the shorter one on the card", spoilt, cut},
+        {"the shorter one filed", cut, spoilt},
+        {"equally long", {.code = "FLW", .missingBlocks = {2, 3}}, spoilt},
+    };
+    const QString flow = patients + "/P1_KV/P1_SDCard Data/SIM0000123/240305/223000.FLW";
+    const auto read = [&](const RecordedChannel &channel) {
+        card.recordings[0].channels = {channel};
+        EXPECT_TRUE(archive(card.write(m_home.file("card"))) && file() && import.EraseSourceFiles());
+        EXPECT_TRUE(import.RollbackCopiedFiles());
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        QDir(m_home.path()).removeRecursively();
+        read(test.filed);
+        const QByteArray before = readWholeFile(flow);
+        read(test.onCard);
+        EXPECT_TRUE(readWholeFile(flow) == before);
+        EXPECT_EQ(filesBelow(onCard({})), (Names{"DATA0001/DATA0001.FLW", "DATA0001/DATA0001.ini"}));
+        ASSERT_FALSE(errors().empty());
+        EXPECT_TRUE(import.GetErrors().back().GetDesc().contains(onCard("DATA0001/DATA0001.ini")));
+    }
+}
+
 TEST_F(CardImport, RefusesDamagedDumps)
 {
     const struct {
