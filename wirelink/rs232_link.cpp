@@ -1,6 +1,6 @@
 #include "wirelink/rs232_link.h"
 
-#include <QRegularExpression>
+#include "common/foundation/profile_settings.h"
 
 #include <sys/ioctl.h>
 
@@ -19,15 +19,8 @@ constexpr std::uint32_t plainSpeeds[] = {115200, 57600, 38400, 19200, 9600, 4800
 /// Empty for a port that cannot exist.
 QString devicePath(const QString &port)
 {
-    if (port.isEmpty() || port.startsWith('/'))
-        return port;
-    static const QRegularExpression oldName("^(?:NOCOM|COM(\\d{1,9}))$",
-                                            QRegularExpression::CaseInsensitiveOption);
-    const auto match = oldName.match(port);
-    if (!match.hasMatch())
-        return "/dev/" + port;
-    const int number = match.captured(1).toInt();
-    return number >= 1 && number <= 254 ? "/dev/ttyS" + QString::number(number - 1) : QString();
+    const QString name = portName(port);
+    return name.isEmpty() || name.startsWith('/') ? name : "/dev/" + name;
 }
 
 } // namespace

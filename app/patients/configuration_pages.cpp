@@ -10,6 +10,7 @@
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
+#include "common/foundation/profile_settings.h"
 #include "common/foundation/shared_names.h"
 #include "gearbase/dialogs/compliance_sheet.h"
 #include "gearbase/dialogs/general_values_sheet.h"
@@ -110,9 +111,9 @@ void ConfigurationPage::editConnection()
 
 void ConfigurationPage::editUnits()
 {
-    CSetSizeAndWeightUnitsDlg dialog(appProfile().text("UI", "Units") != "US", window());
+    CSetSizeAndWeightUnitsDlg dialog(usesMetricUnits(), window());
     if (dialog.exec() == QDialog::Accepted)
-        tellUnless(appProfile().setText("UI", "Units", dialog.IsStdUnits() ? "ST" : "US"));
+        tellUnless(storeMetricUnits(dialog.IsStdUnits()));
 }
 
 void ConfigurationPage::editAnalysisParameters()

@@ -13,7 +13,7 @@
 #include "common/controls/picture_buttons.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/patient_record.h"
-#include "common/foundation/profile_file.h"
+#include "common/foundation/profile_settings.h"
 
 #include <QVBoxLayout>
 
@@ -43,7 +43,7 @@ ContactPage::ContactPage(AppShell &shell, PatientMgrView &manager, QWidget *pare
 
 void ContactPage::setEditor(PatientContact contact, const QString &photo)
 {
-    const bool isMetric = appProfile().text("UI", "Units") != "US";
+    const bool isMetric = usesMetricUnits();
     m_editor = new CPatientContactInfoEdit(std::move(contact), photo, isMetric);
     auto *save = new MyButton(BUTTON_WIDTH::W204, text(Txt::SaveData), "save");
     save->setObjectName("save");

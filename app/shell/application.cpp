@@ -7,6 +7,7 @@
 #include "common/foundation/interface_language.h"
 #include "common/foundation/notifier.h"
 #include "common/foundation/profile_file.h"
+#include "common/foundation/profile_settings.h"
 #include "common/pdf_report/pdf_options_dialog.h"
 #include "gearbase/dialogs/preference_dialogs.h"
 
@@ -37,7 +38,7 @@ void completeProfile()
     const ProfileFile::Changes changes(profile);
     if (!profile.contains("UI", "Lang"))
         profile.setNumber("UI", "Lang", 0);
-    CKVOMainApp::IsStandardUnits();
+    storeMetricUnits(usesMetricUnits());
     const struct {
         const char *section, *key, *value;
     } defaults[] = {{"UI", "PresUnits", "CMH2O"},
@@ -132,15 +133,12 @@ QString CKVOMainApp::version()
 
 void CKVOMainApp::SetUnits(bool standard)
 {
-    appProfile().setText("UI", "Units", standard ? "ST" : "US");
+    storeMetricUnits(standard);
 }
 
 bool CKVOMainApp::IsStandardUnits()
 {
-    const QString units = appProfile().text("UI", "Units");
-    if (units != "ST" && units != "US")
-        SetUnits(true);
-    return units != "US";
+    return usesMetricUnits();
 }
 
 void CKVOMainApp::editUnits()

@@ -15,18 +15,6 @@ const QString fastestUsb = QStringLiteral("921600");
 
 constexpr int longestTimeout = 30;
 
-/// "COM1" of an old profile is the system's first serial port; empty when the text names no port.
-QString portName(const QString &stored)
-{
-    const QString name = stored.trimmed();
-    if (name.compare("NOCOM", Qt::CaseInsensitive) == 0)
-        return {};
-    if (!name.startsWith("COM", Qt::CaseInsensitive))
-        return name;
-    const int number = name.mid(3).toInt();
-    return number >= 1 && number <= 254 ? "ttyS" + QString::number(number - 1) : QString();
-}
-
 } // namespace
 
 CIniMgr::CIniMgr()
@@ -142,4 +130,25 @@ PERIOD_END_DATE_SELECTION CIniMgr::getPeriodSelectionDate()
 bool CIniMgr::savePeriodSelectionDate(PERIOD_END_DATE_SELECTION selection)
 {
     return appProfile().setNumber(periodSection, periodEndKey, static_cast<int>(selection));
+}
+
+QString portName(const QString &stored)
+{
+    const QString name = stored.trimmed();
+    if (name.compare("NOCOM", Qt::CaseInsensitive) == 0)
+        return {};
+    if (!name.startsWith("COM", Qt::CaseInsensitive))
+        return name;
+    const int number = name.mid(3).toInt();
+    return number >= 1 && number <= 254 ? "ttyS" + QString::number(number - 1) : QString();
+}
+
+bool usesMetricUnits()
+{
+    return appProfile().text("UI", "Units") != "US";
+}
+
+bool storeMetricUnits(bool metric)
+{
+    return appProfile().setText("UI", "Units", metric ? "ST" : "US");
 }

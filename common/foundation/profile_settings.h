@@ -56,3 +56,11 @@ private:
     QString m_favourites;
     int m_timeoutInSeconds = 0;
 };
+
+/// "COM1" of an old profile is the system's first serial port; empty when the text names no port.
+QString portName(const QString &stored);
+
+/// Centimetres and kilograms; otherwise inches and pounds.
+bool usesMetricUnits();
+/// False when the profile could not be written.
+bool storeMetricUnits(bool metric);

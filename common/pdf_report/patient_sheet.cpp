@@ -1,7 +1,7 @@
 #include "common/controls/picture_file.h"
 #include "common/foundation/device_values.h"
 #include "common/foundation/patient_record.h"
-#include "common/foundation/profile_file.h"
+#include "common/foundation/profile_settings.h"
 #include "common/foundation/texts.h"
 #include "common/graphs/text_layout.h"
 #include "common/pdf_report/pdf_document.h"
@@ -36,7 +36,7 @@ void addPerson(std::vector<Row> &rows, const CSLDataPatientInfo &info)
     if (info.sex == Sex::Male || info.sex == Sex::Female)
         rows.push_back({text(Txt::Sex), text(info.sex == Sex::Male ? Txt::Male : Txt::Female)});
 
-    const bool isUs = appProfile().text("UI", "Units") == "US";
+    const bool isUs = !usesMetricUnits();
     if (info.weight > 0)
         rows.push_back({text(Txt::Weight), isUs ? CDM::ConvertKilogramsTolb(info.weight) + ' ' + text(Txt::Lb)
                                                 : formatText("%d %s", info.weight, text(Txt::Kg))});

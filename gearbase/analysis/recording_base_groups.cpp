@@ -1,7 +1,7 @@
 #include "gearbase/analysis/recording_base_groups.h"
 
 #include "common/foundation/patient_record.h"
-#include "common/foundation/profile_file.h"
+#include "common/foundation/profile_settings.h"
 #include "common/foundation/shared_names.h"
 #include "gearbase/analysis/oximetry_calculator.h"
 #include "gearbase/analysis/recording_analysis.h"
@@ -69,7 +69,7 @@ void RecordingReport::addNotes(const QString &title, const QString &notes) const
 void AddReportPatientGroup(const RecordingReport &report, const CSLDataPatient &patient)
 {
     const CSLDataPatientInfo &info = patient.info;
-    const bool isUs = appProfile().text("UI", "Units") == "US";
+    const bool isUs = !usesMetricUnits();
     const QString name = (info.lastName + ' ' + info.firstName).trimmed();
     int age = 0;
     const bool hasAge = info.GetAge(age);

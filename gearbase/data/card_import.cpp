@@ -5,6 +5,7 @@
 #include "common/foundation/profile_file.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/shared_names.h"
+#include "gearbase/data/card_errors.h"
 #include "gearbase/data/device_data.h"
 #include "gearbase/data/ram_file.h"
 
@@ -24,8 +25,7 @@ constexpr auto dumpExtension = ".RAM"_L1, backupExtension = ".BKP"_L1;
 /// "File %s is incorrect." with the reason, which may name the file, too.
 CError incorrect(Txt reason, const QString &path, bool reasonNamesFile)
 {
-    CError error(CError::EErrorType::Error, reason, "SDFileMgr::LoadRamFile", Txt::FileIsIncorrect);
-    error.AddMsgArg(path);
+    CError error = incorrectFile(reason, "SDFileMgr::LoadRamFile", path);
     if (reasonNamesFile)
         error.AddDescArg(path);
     return error;
@@ -51,9 +51,8 @@ CError refusal(Loaded result, const QString &path)
 
 CError cannotDelete(const QString &path, const char *where)
 {
-    CError warning(CError::EErrorType::Warning, Txt::CantDeleteFileOrDirectory, where,
-                   Txt::CantDeleteFileOrDirectory);
-    warning.AddDescArg(path);
+    CError warning = fileProblem(Txt::CantDeleteFileOrDirectory, where, path);
+    warning.SetType(CError::EErrorType::Warning);
     return warning;
 }
 

@@ -2,6 +2,7 @@
 
 #include "common/foundation/file_tools.h"
 #include "common/foundation/safe_path.h"
+#include "gearbase/data/card_errors.h"
 
 #include <QDir>
 #include <QFile>
@@ -16,15 +17,6 @@ namespace
 
 constexpr qint64 chunkSize = 256 * 1024;
 constexpr auto place = "COxyBase::CopyOneFile";
-
-CError problem(Txt id, const QString &file, const QString &folder = {})
-{
-    CError error(CError::EErrorType::Error, id, place, id);
-    error.AddDescArg(file);
-    if (!folder.isEmpty())
-        error.AddDescArg(folder);
-    return error;
-}
 
 } // namespace
 
@@ -61,7 +53,8 @@ bool COxyBase::Exists(const QString &path)
 
 bool COxyBase::makeFolder(const QString &folder)
 {
-    return (!folder.isEmpty() && QDir().mkpath(folder)) || fail(problem(Txt::CantCreateFolder, folder));
+    return (!folder.isEmpty() && QDir().mkpath(folder)) ||
+           fail(fileProblem(Txt::CantCreateFolder, place, folder));
 }
 
 /// Not by QDir, to which a folder that fails looks like an empty one.
@@ -73,7 +66,7 @@ std::optional<QStringList> COxyBase::listFolder(const QString &folder)
          entry.increment(error))
         names += QString::fromStdString(entry->path().filename());
     if (error) {
-        fail(problem(Exists(folder) ? Txt::UnableToOpenFile : Txt::FileIsMissing, folder));
+        fail(fileProblem(Exists(folder) ? Txt::UnableToOpenFile : Txt::FileIsMissing, place, folder));
         return std::nullopt;
     }
     names.sort();
@@ -103,13 +96,14 @@ bool COxyBase::CopyOneFile(const QString &sourceName, const QString &destination
     const QString source = findFileNoCase(sourceFolder, sourceName);
     std::optional<QString> destination = safeChild(destinationFolder, destinationName);
     if (source.isEmpty() || !destination)
-        return fail(problem(Txt::CantCopyFileTo, sourceFolder + '/' + sourceName, destinationFolder));
+        return fail(
+            fileProblem(Txt::CantCopyFileTo, place, sourceFolder + '/' + sourceName, destinationFolder));
     const Copied result =
         CheckIfExistAndRename(*destination) ? Copied::Yes : copyFile(source, *destination, stop);
     if (result == Copied::Stopped)
         return cancelled();
     if (result == Copied::No)
-        return fail(problem(Txt::CantCopyFileTo, source, destinationFolder));
+        return fail(fileProblem(Txt::CantCopyFileTo, place, source, destinationFolder));
     m_status = OXYBASE_OK;
     return true;
 }
@@ -128,7 +122,7 @@ bool COxyBase::MoveOneFile(const QString &name, const QString &sourceFolder, con
                             ? haveSameContent(*source, *destination) && QFile::remove(*source)
                             : moveFile(*source, *destination));
     if (!moved)
-        return fail(problem(Txt::CantMoveFileTo, sourceFolder + '/' + name, destinationFolder));
+        return fail(fileProblem(Txt::CantMoveFileTo, place, sourceFolder + '/' + name, destinationFolder));
     m_status = OXYBASE_OK;
     return true;
 }

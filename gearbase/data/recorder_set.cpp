@@ -5,6 +5,7 @@
 #include "common/foundation/profile_file.h"
 #include "common/foundation/safe_path.h"
 #include "common/foundation/stored_file.h"
+#include "gearbase/data/card_errors.h"
 #include "gearbase/data/channel.h"
 
 #include <QFile>
@@ -17,21 +18,6 @@ namespace
 {
 
 constexpr auto ini = "ini"_L1;
-
-CError problem(Txt code, const char *where, const QString &file)
-{
-    CError error(CError::EErrorType::Error, code, where, code);
-    error.AddDescArg(file);
-    return error;
-}
-
-/// "File %s is incorrect." with the reason.
-CError incorrect(Txt reason, const char *where, const QString &file)
-{
-    CError error(CError::EErrorType::Error, reason, where, Txt::FileIsIncorrect);
-    error.AddMsgArg(file);
-    return error;
-}
 
 bool isDateAndTime(const QString &date, const QString &time)
 {
@@ -83,7 +69,7 @@ bool COxySet::listCardFiles(const QString &cardFolder)
         return true;
     m_cardFolder = findFileNoCase(cardFolder, m_id);
     if (m_cardFolder.isEmpty())
-        return fail(problem(Txt::FileIsMissing, "COxySet::CheckIniFile", cardFolder + '/' + m_id));
+        return fail(fileProblem(Txt::FileIsMissing, "COxySet::CheckIniFile", cardFolder + '/' + m_id));
     m_cardFiles = listFolder(m_cardFolder);
     return m_cardFiles.has_value();
 }
@@ -138,18 +124,18 @@ bool COxySet::CheckIniFile(const QString &cardFolder, const std::stop_token &sto
             return !channelFile(shape.second.GetName()).isEmpty();
         };
         if (std::ranges::any_of(ChannelSpec::DefaultChannelMap(), isOnCard))
-            m_errors.push_back(problem(Txt::FileIsMissing, where, missingFile(ini)));
+            m_errors.push_back(fileProblem(Txt::FileIsMissing, where, missingFile(ini)));
         m_status = OXYSET_LEFT_OUT;
         return false;
     }
     if (!isIniFile(path) || !contentOf(path)) // unread, it would pass for that of another device
-        return fail(problem(Exists(path) ? Txt::FileIsIncorrect : Txt::FileIsMissing, where, path));
+        return fail(fileProblem(Exists(path) ? Txt::FileIsIncorrect : Txt::FileIsMissing, where, path));
     if (ProfileFile(path).text("Create Info", "Serial Number") != m_serialNumber) {
         m_status = OXYSET_SERIAL_NO_MATCH;
         return false;
     }
     if (!isDateAndTime(m_date, m_time))
-        return fail(problem(Txt::FileIsIncorrect, where, path));
+        return fail(fileProblem(Txt::FileIsIncorrect, where, path));
     if (stop.stop_requested())
         return cancelled();
     m_status = OXYBASE_OK;
@@ -164,12 +150,12 @@ bool COxySet::CheckHDVersion(const QString &cardFolder)
         return false;
     const QString path = cardFile(ChannelSpec::GetFlowCH_Name());
     if (!Exists(path))
-        return fail(problem(Txt::FileIsMissing, where, missingFile(ChannelSpec::GetFlowCH_Name())));
+        return fail(fileProblem(Txt::FileIsMissing, where, missingFile(ChannelSpec::GetFlowCH_Name())));
     COxyChannel flow;
     if (flow.LoadHeader(path) != CHANNEL_RES::Ok)
-        return fail(problem(Txt::FileIsIncorrect, where, path));
+        return fail(fileProblem(Txt::FileIsIncorrect, where, path));
     if (flow.GetVersion() != 2) {
-        fail(problem(Txt::NoHDDataFoundOnlyComplianceData_2971, where, " "));
+        fail(fileProblem(Txt::NoHDDataFoundOnlyComplianceData_2971, where, " "));
         m_status = OXYSET_BAD_VERSION;
         return false;
     }
@@ -180,7 +166,7 @@ bool COxySet::CheckHDVersion(const QString &cardFolder)
 /// Records that this file does not get into the archive.
 void COxySet::leaveOut(const QString &file, const char *where)
 {
-    m_errors.push_back(problem(Txt::FileIsIncorrect, where, file));
+    m_errors.push_back(fileProblem(Txt::FileIsIncorrect, where, file));
 }
 
 bool COxySet::CopySet(const QString &cardFolder, const QString &archiveFolder, const std::stop_token &stop)
@@ -190,7 +176,7 @@ bool COxySet::CopySet(const QString &cardFolder, const QString &archiveFolder, c
         return false;
     const QString source = cardFile(ini), archived = archivedFile(archiveFolder, ini);
     if (source.isEmpty() || archived.isEmpty())
-        return fail(problem(Txt::FileIsMissing, where, missingFile(ini)));
+        return fail(fileProblem(Txt::FileIsMissing, where, missingFile(ini)));
     if (Exists(archived)) { // a device whose clock was set back
         leaveOut(source, where);
         m_status = OXYSET_LEFT_OUT;
@@ -234,12 +220,12 @@ bool COxySet::convertChannels(const QString &archiveFolder, const std::stop_toke
         if (result == CHANNEL_RES::Ok)
             result = channel.CopyV2(source, archivedFile(archiveFolder, shape.GetName()), range);
         if (result == CHANNEL_RES::FileError) {
-            CError error = problem(Txt::CantCopyFileTo, where, source);
+            CError error = fileProblem(Txt::CantCopyFileTo, where, source);
             error.AddDescArg(archiveFolder);
             return fail(std::move(error));
         }
         if (result != CHANNEL_RES::Ok && !Exists(source))
-            return fail(problem(Txt::FileIsMissing, where, source));
+            return fail(fileProblem(Txt::FileIsMissing, where, source));
         if (result != CHANNEL_RES::Ok) {
             leaveOut(source, where);
             continue;
@@ -308,36 +294,36 @@ void COxySet::checkChannelFile(COxyChannel &channel, const QString &path)
     case CHANNEL_RES::Ok:
         return;
     case CHANNEL_RES::Missing:
-        error = problem(Txt::FileIsMissing, loading, path);
+        error = fileProblem(Txt::FileIsMissing, loading, path);
         break;
     case CHANNEL_RES::TooLarge:
-        error = incorrect(Txt::FilesLargerThan4GBytesInSizeCannot, loading, path);
+        error = incorrectFile(Txt::FilesLargerThan4GBytesInSizeCannot, loading, path);
         break;
     case CHANNEL_RES::WrongSize:
-        error = incorrect(Txt::TheSizeOfFileIsIncorrect, loading, path);
+        error = incorrectFile(Txt::TheSizeOfFileIsIncorrect, loading, path);
         error.AddDescArg(path);
         break;
     case CHANNEL_RES::FileError:
-        error = problem(Txt::UnableToOpenFile, loading, path);
+        error = fileProblem(Txt::UnableToOpenFile, loading, path);
         break;
     case CHANNEL_RES::BadBlocks:
-        error = problem(Txt::FileIncorrectBlockSDataForThose, where, path);
+        error = fileProblem(Txt::FileIncorrectBlockSDataForThose, where, path);
         error.SetType(CError::EErrorType::Warning);
         error.AddDescArg(QString::number(channel.GetBlocksInError().size()));
         break;
     case CHANNEL_RES::NoSeparator:
-        error = incorrect(Txt::IncorrectSeparator, where, path);
+        error = incorrectFile(Txt::IncorrectSeparator, where, path);
         break;
     case CHANNEL_RES::OtherSerialNumber:
-        error = incorrect(Txt::IncorrectFor, where, path);
+        error = incorrectFile(Txt::IncorrectFor, where, path);
         error.AddDescArg(Txt::SerialNumber);
         error.AddDescArg(Txt::CPAP);
         break;
     case CHANNEL_RES::OtherTimestamp:
-        error = incorrect(Txt::FileCreationTimestampDoesNotMatchGeneration, where, path);
+        error = incorrectFile(Txt::FileCreationTimestampDoesNotMatchGeneration, where, path);
         break;
     default:
-        error = problem(Txt::FileIsIncorrect, isLoaded ? where : loading, path);
+        error = fileProblem(Txt::FileIsIncorrect, isLoaded ? where : loading, path);
     }
     m_errors.push_back(std::move(error));
 }
@@ -400,7 +386,7 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
         if (which == Kept::Filed || haveSameContent(source, destination))
             return true;
         if (!exchangeFiles(source, destination)) {
-            CError error = problem(Txt::CantMoveFileTo, "COxySet::Move", source);
+            CError error = fileProblem(Txt::CantMoveFileTo, "COxySet::Move", source);
             error.AddDescArg(destinationFolder);
             return fail(std::move(error));
         }

@@ -275,20 +275,15 @@ QString CBrivoBilevelSession::Get_CycleSpontMoyenString() const
 
 QString CBrivoBilevelSession::Get_RatioIEMoyenSeanceString() const
 {
-    static constexpr std::array<std::pair<int, const char *>, 10> labels{{{75, "---"},
-                                                                          {59, "1/0.5"},
-                                                                          {46, "1/1.0"},
-                                                                          {37, "1/1.5"},
-                                                                          {31, "1/2.0"},
-                                                                          {27, "1/2.5"},
-                                                                          {24, "1/3.0"},
-                                                                          {22, "1/3.5"},
-                                                                          {19, "1/4.0"},
-                                                                          {0, "---"}}};
+    // The least share of the breath for each of the ratios that can be prescribed, from code 105 on.
+    constexpr std::array leastShares{59, 46, 37, 31, 27, 24, 22, 19};
     const int percent = GetISurERatioMoyenSeance();
-    const auto label =
-        std::find_if(labels.begin(), labels.end(), [=](const auto &entry) { return percent >= entry.first; });
-    return QString("%1 (%2%)").arg(label->second).arg(percent);
+    const auto found = std::ranges::find_if(leastShares, [=](int least) { return percent >= least; });
+    const int code = 105 + 5 * static_cast<int>(found - leastShares.begin());
+    const QString ratio = percent >= 75 || found == leastShares.end()
+                              ? QStringLiteral("---")
+                              : CKestoAutoSettings::GetIERatioString(code).section(' ', 0, 0);
+    return QString("%1 (%2%)").arg(ratio).arg(percent);
 }
 
 QString CBrivoBilevelSession::Get_FuiteMoyenneSeanceLSString() const
@@ -304,9 +299,7 @@ QString CBrivoBilevelSession::Get_FuiteMoyenneSeanceLMString() const
 
 QString CBrivoBilevelSession::Get_PilotModeString() const
 {
-    if (!m_settings.IsBilevel() || (m_settings.GetEnableDisableFlag() & 0x08) == 0)
-        return text(Txt::CPAP);
-    return text(Txt::BPAP) + (m_settings.IsBilevelST() && m_settings.GetBackupFrequency() != 0 ? " ST" : "");
+    return m_settings.IsBilevel() ? m_settings.GetPilotModeString() : text(Txt::CPAP);
 }
 
 std::vector<std::pair<QString, QString>> CBrivoBilevelSession::Get_SettingsStrings() const

@@ -234,7 +234,7 @@ std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsS
         rows.emplace_back(text(label) + mark, value);
     };
     if (IsModeBilevel()) {
-        add(Txt::Mode, text(Txt::BPAP) + (timed ? ' ' + text(Txt::SpontaneousTimedShort) : QString()));
+        add(Txt::Mode, GetPilotModeString());
         add(Txt::EPAP, FormatPressure(GetEPAP(), true), sEPAP);
         add(Txt::IPAP, FormatPressure(GetIPAP(), true), sIPAP);
         if (timed) {
