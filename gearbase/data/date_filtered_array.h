@@ -58,9 +58,9 @@ public:
     /// View index of the record with that date, or of the latest earlier one when that is accepted; else -1.
     int FindByDate(const CMyOleDateTime &date, bool acceptEarlier) const
     {
-        const auto begin = m_elements.begin() + m_first, end = m_elements.begin() + m_last + 1;
-        if (begin >= end)
+        if (GetViewCount() <= 0)
             return -1;
+        const auto begin = m_elements.begin() + m_first, end = begin + GetViewCount();
         const auto after = std::partition_point(
             begin, end, [&](const auto &element) { return element->GetDateTime() <= date; });
         if (after == begin)
