@@ -12,7 +12,6 @@
 #include <QObject>
 #include <QPointer>
 #include <QRect>
-#include <QRegularExpression>
 #include <QString>
 #include <QStringList>
 #include <QTimer>

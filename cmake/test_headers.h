@@ -9,3 +9,9 @@
 #include <gtest/gtest.h>
 
 #include <random>
+
+/// Failures show a text as a text, not as its bytes.
+inline void PrintTo(const QString &text, std::ostream *out)
+{
+    *out << '"' << text.toStdString() << '"';
+}

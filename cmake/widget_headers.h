@@ -20,5 +20,4 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QTabWidget>
-#include <QTreeWidget>
 #include <QWidget>

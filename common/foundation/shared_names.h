@@ -11,6 +11,7 @@ inline constexpr QLatin1StringView g_ExtPatientXml(".kv3");
 inline constexpr QLatin1StringView g_ExtAlgoParams(".alg");
 inline constexpr QLatin1StringView g_ExtManualEvents(".evts");
 inline constexpr QLatin1StringView g_PatientFolderSuffix("_KV");
+inline constexpr QLatin1StringView g_RecordingsFolderSuffix("_SDCard Data");
 inline constexpr QLatin1StringView g_DeletedPatientPrefix("####");
 inline constexpr QLatin1StringView g_ReportTemplateFile("KVO_rep_template.dat");
 inline constexpr QLatin1StringView g_ReportTemplateFilter("KVO dat files (*.dat)");

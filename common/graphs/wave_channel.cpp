@@ -50,22 +50,22 @@ QString number(const QString &format, double value)
 
 } // namespace
 
-CWaveFormChannel::CWaveFormChannel(WaveChannelSpec spec)
-    : m_spec(std::move(spec)),
-      m_widestLegendValue(digits(m_spec.max) > digits(m_spec.min) ? m_spec.max : m_spec.min)
+CWaveFormChannel::CWaveFormChannel(WaveChannelSpec design)
+    : m_design(std::move(design)),
+      m_widestLegendValue(digits(m_design.max) > digits(m_design.min) ? m_design.max : m_design.min)
 {
-    SetImportance(m_spec.importance);
+    SetImportance(m_design.importance);
 }
 
 void CWaveFormChannel::SetImportance(int importance)
 {
-    m_spec.importance = std::clamp(importance, 0, 255);
+    m_design.importance = std::clamp(importance, 0, 255);
 }
 
 void CWaveFormChannel::SetYAxisRange(double min, double max)
 {
-    m_spec.min = min;
-    m_spec.max = max;
+    m_design.min = min;
+    m_design.max = max;
 }
 
 void CWaveFormChannel::SetSecondUnit(const QString &unit, const QString &format, double factor)
@@ -83,7 +83,7 @@ bool CWaveFormChannel::hasOwnRow() const
 bool CWaveFormChannel::isDrawnAsCurve() const
 {
     if (GetType() == CHANNEL_EVENT)
-        return m_spec.min != m_spec.max;
+        return m_design.min != m_design.max;
     return GetType() == CHANNEL_CURVE || GetType() == CHANNEL_TWIN;
 }
 
@@ -123,13 +123,13 @@ QString CWaveFormChannel::legendText(double value) const
 {
     if (!std::isfinite(value))
         return "--";
-    return m_spec.integerLegend ? formatText(m_spec.format, std::llround(value))
-                                : number(m_spec.format, value);
+    return m_design.integerLegend ? formatText(m_design.format, std::llround(value))
+                                  : number(m_design.format, value);
 }
 
 QString CWaveFormChannel::valueText(double value) const
 {
-    const QString first = legendText(value) + ' ' + m_spec.unit;
+    const QString first = legendText(value) + ' ' + m_design.unit;
     if (!HaveChannelSecondUnit())
         return first;
     return first + " (" + number(m_secondFormat, value * m_secondFactor) + ' ' + m_secondUnit + ')';

@@ -46,12 +46,12 @@ struct SampleRange {
 class CWaveFormChannel
 {
 public:
-    explicit CWaveFormChannel(WaveChannelSpec spec);
+    explicit CWaveFormChannel(WaveChannelSpec design);
 
-    const WaveChannelSpec &spec() const { return m_spec; }
-    const QString &GetName() const { return m_spec.name; }
-    CHANNEL_TYPE GetType() const { return m_spec.type; }
-    int GetImportance() const { return m_spec.importance; }
+    const WaveChannelSpec &design() const { return m_design; }
+    const QString &GetName() const { return m_design.name; }
+    CHANNEL_TYPE GetType() const { return m_design.type; }
+    int GetImportance() const { return m_design.importance; }
     void SetImportance(int importance);
     /// The legend keeps its width.
     void SetYAxisRange(double min, double max);
@@ -81,7 +81,7 @@ public:
     /// Of a change channel: its first sample and all that differ from the one before, ascending.
     const std::vector<int> &changes() const { return m_changes; }
 
-    double valueOf(std::uint32_t sample) const { return sample * m_spec.scale + m_spec.offset; }
+    double valueOf(std::uint32_t sample) const { return sample * m_design.scale + m_design.offset; }
     /// A number of the Y legend.
     QString legendText(double value) const;
     /// A value with its unit, and again in the second unit.
@@ -95,7 +95,7 @@ public:
     bool operator==(const CWaveFormChannel &) const = default;
 
 private:
-    WaveChannelSpec m_spec;
+    WaveChannelSpec m_design;
     double m_widestLegendValue;
     QString m_secondUnit, m_secondFormat;
     double m_secondFactor = 1;

@@ -91,7 +91,7 @@ void SampleDrawing::drawZones()
             continue;
         for (const CDoubleRect &area :
              stretchesOf(channel.zones()).across(m_layout.bands(channel.propagationZones())))
-            m_surface.tint(area, channel.spec().color);
+            m_surface.tint(area, channel.design().color);
     }
 }
 
@@ -138,12 +138,12 @@ void SampleDrawing::drawSignals()
 
 void SampleDrawing::drawCurve(const CWaveFormChannel &channel, const CDoubleRect &plot)
 {
-    const WaveChannelSpec &spec = channel.spec();
-    if (!std::isfinite(spec.min + spec.max + spec.offset + spec.scale))
+    const WaveChannelSpec &design = channel.design();
+    if (!std::isfinite(design.min + design.max + design.offset + design.scale))
         return;
-    const DisplayCoef scale(plot, 0, 0, spec.min, spec.max);
+    const DisplayCoef scale(plot, 0, 0, design.min, design.max);
     const auto yOf = [&](std::uint32_t sample) {
-        return scale.y(std::min(std::max(channel.valueOf(sample), spec.min), spec.max));
+        return scale.y(std::min(std::max(channel.valueOf(sample), design.min), design.max));
     };
     const WaveSamples &samples = channel.samples();
     std::vector<EnvelopeColumn> run;
@@ -232,7 +232,7 @@ void SampleDrawing::drawChanges(const CWaveFormChannel &channel, const CDoubleRe
 /// Dashes through its zones; when emphasised a triangle in the last of them.
 void SampleDrawing::drawChangeMark(const CWaveFormChannel &channel, double x, bool emphasised)
 {
-    const CColor color = m_surface.isPaper() ? CColor(BASIC_COLOR::Red) : channel.spec().color;
+    const CColor color = m_surface.isPaper() ? CColor(BASIC_COLOR::Red) : channel.design().color;
     const double width = emphasised && !m_surface.isPaper() ? 2 : 1;
     std::vector<int> rows = channel.propagationZones();
     if (emphasised) {

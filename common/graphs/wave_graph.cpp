@@ -9,10 +9,10 @@ void CWaveFormGraph::checkRow(int row) const
         throw std::out_of_range("waveform graph: no such row");
 }
 
-void CWaveFormGraph::AddChannel(const WaveChannelSpec &spec)
+void CWaveFormGraph::AddChannel(const WaveChannelSpec &design)
 {
     ClearData();
-    m_channels.emplace_back(spec);
+    m_channels.emplace_back(design);
 }
 
 void CWaveFormGraph::AddPropagationZone(int row, int zoneRow)

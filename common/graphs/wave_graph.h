@@ -11,7 +11,7 @@ class CWaveFormGraph
 {
 public:
     /// Empties all samples: channels come before the data.
-    void AddChannel(const WaveChannelSpec &spec);
+    void AddChannel(const WaveChannelSpec &design);
     int GetChannelCount() const { return static_cast<int>(m_channels.size()); }
     CWaveFormChannel &GetChannel(int row) { return m_channels.at(row); }
     const CWaveFormChannel &GetChannel(int row) const { return m_channels.at(row); }

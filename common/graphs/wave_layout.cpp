@@ -36,7 +36,7 @@ Needs screenNeeds(const CWaveFormGraph &graph, WaveSurface &surface)
     const QSizeF date = surface.size("88/88/8888 88h88:88", value) * 1.1;
     double width = date.width();
     for (const CWaveFormChannel &channel : graph.channels()) {
-        double text = surface.size(channel.GetName() + " (" + channel.spec().unit + ')', legend).width();
+        double text = surface.size(channel.GetName() + " (" + channel.design().unit + ')', legend).width();
         if (channel.GetType() == CHANNEL_CURVE)
             text =
                 std::max(text, surface.size(channel.valueText(channel.widestLegendValue()), value).width());

@@ -50,13 +50,14 @@ void drawNumbers(WaveSurface &surface, const CWaveFormChannel &channel, const CD
 void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const CDoubleRect &plot,
                     bool numbered)
 {
-    const WaveChannelSpec &spec = channel.spec();
+    const WaveChannelSpec &design = channel.design();
     const WaveStyle &style = surface.style();
-    const DisplayCoef scale(plot, 0, 0, spec.min, spec.max);
+    const DisplayCoef scale(plot, 0, 0, design.min, design.max);
     // A scale that reaches below zero is counted from zero, so that its numbers are round.
-    const double lowest = spec.min < 0 ? std::ceil(spec.min / spec.step) * spec.step + 0.0 : spec.min;
-    const std::vector<double> values = gridValues(lowest, spec);
-    const double distance = scale.y(spec.min) - scale.y(spec.min + spec.step);
+    const double lowest =
+        design.min < 0 ? std::ceil(design.min / design.step) * design.step + 0.0 : design.min;
+    const std::vector<double> values = gridValues(lowest, design);
+    const double distance = scale.y(design.min) - scale.y(design.min + design.step);
     if (values.empty() || !(distance > 0))
         return;
 
@@ -68,7 +69,7 @@ void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const
     const auto every =
         static_cast<std::size_t>(std::min(std::ceil(surface.size("0", font).height() / distance), 1e6));
     std::vector<double> written;
-    const auto belowZero = static_cast<std::size_t>(std::lround(std::max(0.0, -lowest / spec.step)));
+    const auto belowZero = static_cast<std::size_t>(std::lround(std::max(0.0, -lowest / design.step)));
     for (std::size_t i = belowZero % every; i < values.size(); i += every)
         written.push_back(values[i]);
     const std::vector<double> &lined = distance < 6 * style.lineWidth ? written : values;
@@ -77,7 +78,7 @@ void drawValueScale(WaveSurface &surface, const CWaveFormChannel &channel, const
     const double axis = plot.right + 1, tick = surface.isPaper() ? 2 : 3;
     for (const double value : lined)
         grid.emplace_back(plot.left, scale.y(value), axis, scale.y(value));
-    for (const double value : surface.isPaper() ? gridValues(std::min(lowest, 0.0), spec) : lined)
+    for (const double value : surface.isPaper() ? gridValues(std::min(lowest, 0.0), design) : lined)
         ticks.emplace_back(axis - tick, scale.y(value), axis + (numbered ? tick : 0), scale.y(value));
     surface.rules(grid, style.grid);
     surface.rules(ticks, style.tick);
@@ -114,7 +115,7 @@ CurveLegend curveLegend(WaveSurface &surface, const CWaveFormChannel &channel, C
     legend.DeflateRect(numberIndent + numbers, 1, 0, 0);
     const CDoubleRect top(legend.left, legend.top, legend.right, legend.top + legendLine);
     const CDoubleRect bottom(legend.left, legend.bottom - legendLine, legend.right, legend.bottom);
-    const bool onTop = channel.spec().nameOnTop;
+    const bool onTop = channel.design().nameOnTop;
     if (legend.Height() >= 3 * legendLine)
         return {onTop ? top : bottom, legend, onTop ? bottom : top};
     if (legend.Height() >= 2 * legendLine - 2)
@@ -130,7 +131,7 @@ void drawCurveName(WaveSurface &surface, const CWaveFormChannel &channel, const 
     const CurveLegend lines = curveLegend(surface, owner, legend);
     if (const auto &line = &channel == &owner ? lines.name : lines.twinName)
         surface.text(channel.GetName(), *line,
-                     surface.font(surface.style().legendFont, channel.spec().color));
+                     surface.font(surface.style().legendFont, channel.design().color));
 }
 
 /// Along the right edge, a twin's further left; as small as the height of the row asks.
@@ -151,7 +152,7 @@ void drawName(WaveSurface &surface, const CWaveFormGraph &graph, const WaveLayou
     const CWaveFormChannel &channel = graph.GetChannel(row);
     const CWaveFormChannel &owner = graph.GetChannel(graph.rowShowing(row).value_or(row));
     const CDoubleRect legend = legendOf(layout, row);
-    const QString &unit = channel.spec().unit;
+    const QString &unit = channel.design().unit;
     const QString name = channel.GetName() + (surface.isPaper() && !unit.isEmpty() ? " (" + unit + ')' : "");
     if (owner.GetType() == CHANNEL_CURVE) {
         if (surface.isPaper())
@@ -161,8 +162,8 @@ void drawName(WaveSurface &surface, const CWaveFormGraph &graph, const WaveLayou
     } else if (channel.hasOwnRow() && !layout.squeezed) {
         surface.text(name, {legend.left, legend.top + 1, legend.right, legend.bottom},
                      surface.font(surface.style().legendFont));
-        if (!surface.isPaper() && !channel.spec().pictures.empty())
-            drawPictures(surface, channel.spec().pictures, legend);
+        if (!surface.isPaper() && !channel.design().pictures.empty())
+            drawPictures(surface, channel.design().pictures, legend);
     }
 }
 
@@ -179,7 +180,7 @@ void drawFrame(WaveSurface &surface, const WaveLayout &layout, const CDoubleRect
 CColor curveColor(const WaveSurface &surface, const CWaveFormChannel &channel)
 {
     if (!surface.isPaper())
-        return channel.spec().color;
+        return channel.design().color;
     return channel.GetType() == CHANNEL_TWIN ? CColor(255, 160, 160) : CColor(BASIC_COLOR::Black);
 }
 
@@ -227,6 +228,6 @@ void drawValuesAt(WaveSurface &surface, const CWaveFormGraph &graph, const WaveL
             continue;
         if (const auto line = curveLegend(surface, channel, legendOf(layout, row)).value)
             surface.text(channel.valueText(channel.valueOf(channel.GetAt(sample))), *line,
-                         surface.font(size, channel.spec().color));
+                         surface.font(size, channel.design().color));
     }
 }

@@ -11,9 +11,9 @@ void CBarTitledWaveForm::rowsChanged()
     update();
 }
 
-void CBarTitledWaveForm::AddChannel(const WaveChannelSpec &spec)
+void CBarTitledWaveForm::AddChannel(const WaveChannelSpec &design)
 {
-    m_Graph.AddChannel(spec);
+    m_Graph.AddChannel(design);
     AdjustControlsToData();
     rowsChanged();
 }

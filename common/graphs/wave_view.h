@@ -10,7 +10,7 @@ class CBarTitledWaveForm : public CBarTitledView
 public:
     using CBarTitledView::CBarTitledView;
 
-    void AddChannel(const WaveChannelSpec &spec);
+    void AddChannel(const WaveChannelSpec &design);
     void AddSecondUnit(int row, const QString &unit, const QString &format, double factor);
     void SetTwinChannel(int row, int twinRow);
     void AddPropagationZone(int row, int zoneRow);

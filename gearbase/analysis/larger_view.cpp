@@ -119,7 +119,7 @@ void CZoomedBarTitledWaveForm::applyOffsetAndScale()
     CWaveFormChannel &channel = m_Graph.GetChannel(m_scaledChannel);
     const double offset = m_offsets->currentData().toDouble();
     const double factor = m_factors->count() > 0 ? m_factors->currentData().toDouble() : 1;
-    m_ownRange = ValueRange{channel.spec().min, channel.spec().max};
+    m_ownRange = ValueRange{channel.design().min, channel.design().max};
     channel.SetYAxisRange(m_ownRange->min / factor + offset, m_ownRange->max / factor + offset);
 }
 

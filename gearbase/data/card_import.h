@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundation/device_type.h"
+#include "common/foundation/shared_names.h"
 #include "gearbase/data/file_mover.h"
 #include "gearbase/data/recorder_set.h"
 #include "gearbase/main_pane.h"
@@ -21,7 +22,7 @@ class SDFileMgr : public COxyBase
 {
 public:
     /// Ends the name of the folder with a patient's recordings.
-    static constexpr QLatin1StringView OxyDataDirExt{"_SDCard Data"};
+    static constexpr QLatin1StringView OxyDataDirExt = g_RecordingsFolderSuffix;
 
     static SDFileMgr &GetSDFileMgr();
     ~SDFileMgr() override;

@@ -6,7 +6,7 @@
 #include "common/foundation/patient_analysis.h"
 #include "common/foundation/profile_file.h"
 #include "common/foundation/safe_path.h"
-#include "gearbase/data/card_import.h"
+#include "common/foundation/shared_names.h"
 #include "gearbase/data/recorder_channel.h"
 
 #include <QFileInfo>
@@ -207,7 +207,7 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
         const bool isUnfiltered = from.isValid() && std::abs(from.value()) < halfSecond;
         return period.selected && (isUnfiltered || (start.GetNCDate() >= from && start.GetNCDate() <= to));
     };
-    const std::optional<QString> patientSets = safeChild(patientFolder, patientId + SDFileMgr::OxyDataDirExt);
+    const std::optional<QString> patientSets = safeChild(patientFolder, patientId + g_RecordingsFolderSuffix);
     const std::optional<QString> deviceSets =
         patientSets ? safeChild(*patientSets, serialNumber) : std::nullopt;
 

@@ -13,7 +13,7 @@ void addChannels(CBarTitledWaveForm &view, const WaveformChannels &channels)
 {
     view.SetLegendFont(CKestoReportChildWnd::GetLanguageFont());
     for (const WaveformChannel &channel : channels)
-        view.AddChannel(channel.spec);
+        view.AddChannel(channel.design);
     view.AddSecondUnit(rowOf(channels, WaveSignal::Leak), text(Txt::LS), "%.02f", 1 / 60.0);
     for (int row = 0; row < std::ssize(channels); ++row) {
         if (const std::optional<int> twin = twinRow(channels, row))

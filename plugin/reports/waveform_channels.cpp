@@ -37,7 +37,7 @@ WaveformChannel marks(WaveSignal signal, Txt name, const CColor &color, CHANNEL_
 WaveformChannel flow(int importance)
 {
     WaveformChannel channel = curve(Flow, importance, Txt::Flow, darkRed, {text(Txt::LMin), 249, 25, 1.8});
-    channel.spec.min = channel.spec.offset = -180;
+    channel.design.min = channel.design.offset = -180;
     return channel;
 }
 
@@ -50,7 +50,7 @@ WaveformChannel pressure(int importance, double step)
 WaveformChannel setPressure(WaveSignal bound)
 {
     WaveformChannel channel = curve(bound, 10, Txt{}, {0, 100, 50}, {{}, 21, 2, 0.1, "%.01f"});
-    channel.spec.type = CHANNEL_TWIN;
+    channel.design.type = CHANNEL_TWIN;
     return channel;
 }
 
@@ -58,17 +58,17 @@ WaveformChannel leak(int importance, double step, bool nameOnTop = false)
 {
     WaveformChannel channel =
         curve(Leak, importance, Txt::UnintentionalLeak, reportStyle::leak, {text(Txt::LMin), 155, step, 0.6});
-    channel.spec.nameOnTop = nameOnTop;
+    channel.design.nameOnTop = nameOnTop;
     return channel;
 }
 
 WaveformChannel limitLeak(int importance, double step, bool nameOnTop = false)
 {
-    WaveChannelSpec spec = leak(importance, step, nameOnTop).spec;
-    spec.name = text(Txt::LimitLeak);
-    spec.type = CHANNEL_TWIN;
-    spec.color = reportStyle::limitLeak;
-    return {LimitLeak, spec};
+    WaveChannelSpec design = leak(importance, step, nameOnTop).design;
+    design.name = text(Txt::LimitLeak);
+    design.type = CHANNEL_TWIN;
+    design.color = reportStyle::limitLeak;
+    return {LimitLeak, design};
 }
 
 WaveformChannel volume(int importance)
@@ -90,8 +90,8 @@ WaveformChannel spontaneous(int importance)
 WaveformChannel airway()
 {
     WaveformChannel channel = marks(Airway, Txt::UAStatus, {0, 255, 0}, CHANNEL_EVENT, 2);
-    channel.spec.max = 255;
-    channel.spec.pictures = {"airway-status-low", "airway-status-high"};
+    channel.design.max = 255;
+    channel.design.pictures = {"airway-status-low", "airway-status-high"};
     return channel;
 }
 
@@ -177,7 +177,7 @@ int rowOf(const WaveformChannels &channels, WaveSignal signal)
 
 std::optional<int> twinRow(const WaveformChannels &channels, int row)
 {
-    if (channels.at(row).spec.type != CHANNEL_TWIN)
+    if (channels.at(row).design.type != CHANNEL_TWIN)
         return std::nullopt;
     return rowOf(channels, channels[row].signal == LimitLeak ? Leak : Pressure);
 }
@@ -186,12 +186,12 @@ std::vector<int> crossedRows(const WaveformChannels &channels, int row)
 {
     const bool isSession = channels.at(row).signal == Session;
     std::vector<int> rows;
-    if (!isSession && channels[row].spec.type != CHANNEL_ZONE)
+    if (!isSession && channels[row].design.type != CHANNEL_ZONE)
         return rows;
     for (int other = 0; other < std::ssize(channels); ++other) {
-        const auto &[signal, spec] = channels[other];
+        const auto &[signal, design] = channels[other];
         // The line of a new session would hide the mark of the settings that change with it.
-        if (spec.type != CHANNEL_TWIN && spec.type != CHANNEL_ZONE && !(isSession && signal == Settings))
+        if (design.type != CHANNEL_TWIN && design.type != CHANNEL_ZONE && !(isSession && signal == Settings))
             rows.push_back(other);
     }
     return rows;

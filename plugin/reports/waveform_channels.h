@@ -6,7 +6,7 @@
 /// One channel of a waveform view.
 struct WaveformChannel {
     WaveSignal signal;
-    WaveChannelSpec spec;
+    WaveChannelSpec design;
 };
 using WaveformChannels = std::vector<WaveformChannel>;
 

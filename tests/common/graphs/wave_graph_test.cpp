@@ -42,8 +42,8 @@ CWaveFormGraph graphOf(const std::vector<std::pair<WaveChannelSpec, Values>> &ro
 {
     CWaveFormGraph graph;
     std::vector<SharedSamples> samples;
-    for (const auto &[spec, values] : rows) {
-        graph.AddChannel(spec);
+    for (const auto &[design, values] : rows) {
+        graph.AddChannel(design);
         samples.push_back(shared(values));
     }
     EXPECT_FALSE(graph.FillData(times(samples.front()->size(), stepMs), samples));
@@ -128,10 +128,10 @@ TEST(WaveGraph, KeepsItsWindowWithinTheSamplesAndRefusesWrongIndexes)
 TEST(WaveLayout, SharesTheHeightByImportanceAndLeavesCurvesHalfOfALowWindow)
 {
     CWaveFormGraph graph;
-    for (const auto &spec : {channel(CHANNEL_CHANGE), channel(CHANNEL_CURVE, "", 3),
-                             channel(CHANNEL_EVENT, "Apnoeas", 8), channel(CHANNEL_CURVE, "", 0),
-                             channel(CHANNEL_CURVE), channel(CHANNEL_TWIN), channel(CHANNEL_TWIN)})
-        graph.AddChannel(spec);
+    for (const auto &design : {channel(CHANNEL_CHANGE), channel(CHANNEL_CURVE, "", 3),
+                               channel(CHANNEL_EVENT, "Apnoeas", 8), channel(CHANNEL_CURVE, "", 0),
+                               channel(CHANNEL_CURVE), channel(CHANNEL_TWIN), channel(CHANNEL_TWIN)})
+        graph.AddChannel(design);
     graph.SetTwin(5, 4);
     graph.SetTwin(6, 3);
     for (const Medium medium : bothMedia) {

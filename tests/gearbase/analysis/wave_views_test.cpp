@@ -217,10 +217,10 @@ TEST_F(WaveViews, TheListsChooseCurvesAndRangeWhileValuesStayTrue)
     control<QComboBox>("scaleFactor").setCurrentText("x 3");
     control<QComboBox>("scaleFactor").setCurrentText("x 2");
     control<QComboBox>("offset").setCurrentText("+50 l/s");
-    EXPECT_EQ((std::array{flow.spec().min, flow.spec().max, flow.valueOf(100)}),
+    EXPECT_EQ((std::array{flow.design().min, flow.design().max, flow.valueOf(100)}),
               (std::array{-140.0, 74.5, 0.0}));
     larger.SetScaleOffsetSensibleChannel(1);
-    EXPECT_EQ(flow.spec().min, -180);
+    EXPECT_EQ(flow.design().min, -180);
 }
 
 TEST_F(WaveViews, WorkWithoutSamplesAndWithoutRoom)
