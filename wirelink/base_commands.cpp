@@ -1,8 +1,8 @@
 #include "wirelink/protocol.h"
 
-#include "common/foundation/clock.h"
-#include "common/foundation/date_time.h"
-#include "common/foundation/device_values.h"
+#include "common/foundation/values/clock.h"
+#include "common/foundation/values/date_time.h"
+#include "common/foundation/values/device_values.h"
 
 #include <algorithm>
 #include <cmath>

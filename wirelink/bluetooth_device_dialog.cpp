@@ -1,8 +1,8 @@
 #include "wirelink/bluetooth_device_dialog.h"
 
-#include "common/controls/column_list.h"
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
+#include "common/controls/lists/column_list.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
 #include "wirelink/bluetooth_finder.h"
 
 #include <QDialogButtonBox>

@@ -1,6 +1,6 @@
 #include "wirelink/bluetooth_finder.h"
 
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
 #include "wirelink/protocol_error.h"
 
 #include <QBluetoothLocalDevice>

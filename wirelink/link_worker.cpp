@@ -1,6 +1,6 @@
 #include "wirelink/link_worker.h"
 
-#include "common/foundation/profile_settings.h"
+#include "common/foundation/files/profile_settings.h"
 
 #include <QScopeGuard>
 

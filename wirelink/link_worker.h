@@ -2,7 +2,7 @@
 
 #include "wirelink/protocol.h"
 
-#include "common/foundation/pausable_worker.h"
+#include "common/foundation/threads/pausable_worker.h"
 
 #include <condition_variable>
 #include <functional>

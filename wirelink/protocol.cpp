@@ -1,8 +1,8 @@
 #include "wirelink/protocol.h"
 
-#include "common/foundation/clock.h"
-#include "common/foundation/device_values.h"
-#include "common/foundation/profile_settings.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/values/clock.h"
+#include "common/foundation/values/device_values.h"
 #include "wirelink/bluetooth_finder.h"
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/rs232_link.h"

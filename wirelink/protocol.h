@@ -3,7 +3,7 @@
 #include "wirelink/bluetooth_device.h"
 #include "wirelink/protocol_error.h"
 
-#include "common/foundation/device_type.h"
+#include "common/foundation/therapy/device_type.h"
 
 #include <QByteArray>
 #include <QString>

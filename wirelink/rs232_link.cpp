@@ -1,6 +1,6 @@
 #include "wirelink/rs232_link.h"
 
-#include "common/foundation/profile_settings.h"
+#include "common/foundation/files/profile_settings.h"
 
 #include <sys/ioctl.h>
 

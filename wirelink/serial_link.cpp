@@ -1,6 +1,6 @@
 #include "wirelink/serial_link.h"
 
-#include "common/foundation/clock.h"
+#include "common/foundation/values/clock.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -1,7 +1,7 @@
 #include "app/patients/birth_date.h"
 
-#include "common/foundation/clock.h"
-#include "common/foundation/texts.h"
+#include "common/foundation/texts/texts.h"
+#include "common/foundation/values/clock.h"
 
 #include <QRegularExpression>
 

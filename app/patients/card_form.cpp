@@ -1,8 +1,8 @@
 #include "app/patients/card_form.h"
 
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
-#include "common/controls/picture_buttons.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
 
 #include <QLabel>
 #include <QPainter>

@@ -3,11 +3,11 @@
 #include "app/patients/birth_date.h"
 #include "app/patients/photo_button.h"
 #include "app/patients/practitioner_choice.h"
-#include "common/controls/look.h"
-#include "common/controls/picture_buttons.h"
-#include "common/controls/text_fields.h"
-#include "common/foundation/device_values.h"
-#include "common/foundation/notifier.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/controls/widgets/text_fields.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/values/device_values.h"
 
 #include <QComboBox>
 #include <QEvent>

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "common/foundation/insurance.h"
-#include "common/foundation/patient_info.h"
-#include "common/foundation/physician.h"
-#include "common/foundation/texts.h"
+#include "common/foundation/patient/insurance.h"
+#include "common/foundation/patient/patient_info.h"
+#include "common/foundation/patient/physician.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QScrollArea>
 

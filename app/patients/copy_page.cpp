@@ -4,14 +4,14 @@
 #include "app/patients/patient_manager.h"
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/folder_copy.h"
-#include "common/controls/icons.h"
-#include "common/controls/labels.h"
-#include "common/controls/look.h"
-#include "common/controls/message_boxes.h"
-#include "common/controls/paged_list.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/profile_file.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/lists/paged_list.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/labels.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QDir>
 #include <QHBoxLayout>

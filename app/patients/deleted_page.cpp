@@ -4,10 +4,10 @@
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/list_order.h"
 #include "app/patients/registry/patient_folder.h"
-#include "common/controls/look.h"
-#include "common/controls/paged_list.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/shared_names.h"
+#include "common/controls/lists/paged_list.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QVBoxLayout>
 

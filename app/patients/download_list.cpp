@@ -1,10 +1,10 @@
 #include "app/patients/download_list.h"
 
 #include "app/patients/filing/patient_document.h"
-#include "common/controls/look.h"
-#include "common/controls/paged_list.h"
-#include "common/foundation/patient_record.h"
-#include "gearbase/data/device_data.h"
+#include "common/controls/lists/paged_list.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/patient/patient_record.h"
+#include "gearbase/data/download/device_data.h"
 
 #include <QVBoxLayout>
 

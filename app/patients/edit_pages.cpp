@@ -8,12 +8,12 @@
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_saving.h"
-#include "common/controls/look.h"
-#include "common/controls/message_boxes.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/profile_settings.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QVBoxLayout>
 

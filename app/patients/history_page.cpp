@@ -6,10 +6,10 @@
 #include "app/patients/patient_manager.h"
 #include "app/patients/period_form.h"
 #include "app/patients/progress_box.h"
-#include "common/controls/labels.h"
-#include "common/controls/look.h"
-#include "common/foundation/notifier.h"
-#include "gearbase/data/device_data.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/labels.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/data/download/device_data.h"
 
 #include <QVBoxLayout>
 

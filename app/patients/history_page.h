@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/patient_page.h"
-#include "common/foundation/texts.h"
+#include "common/foundation/texts/texts.h"
 
 class AppShell;
 class CNewTreatmentHistoryForm;

@@ -1,8 +1,8 @@
 #include "app/patients/patient_list_pdf.h"
 
 #include "app/patients/registry/list_order.h"
-#include "common/foundation/texts.h"
-#include "common/pdf_report/plain_sheet.h"
+#include "common/foundation/texts/texts.h"
+#include "common/pdf_report/document/plain_sheet.h"
 
 #include <algorithm>
 

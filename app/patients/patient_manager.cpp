@@ -11,13 +11,13 @@
 #include "app/patients/list_page.h"
 #include "app/patients/registry/folder_copy.h"
 #include "app/patients/registry/patient_registry.h"
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
-#include "common/controls/message_boxes.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/patient_record.h"
-#include "plugin/device/card_file.h"
-#include "plugin/device/settings_record.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
+#include "plugin/device/settings/card_file.h"
+#include "plugin/device/settings/settings_record.h"
 
 #include <QFileDialog>
 #include <QHBoxLayout>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/patient_page.h"
-#include "common/foundation/device_type.h"
+#include "common/foundation/therapy/device_type.h"
 #include "gearbase/main_pane.h"
 
 #include <QPointer>

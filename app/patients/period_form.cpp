@@ -1,10 +1,10 @@
 #include "app/patients/period_form.h"
 
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
-#include "common/controls/period_combo.h"
-#include "common/foundation/profile_settings.h"
-#include "common/foundation/shared_names.h"
+#include "common/controls/dates/period_combo.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/shared_names.h"
 
 #include <QButtonGroup>
 #include <QDateEdit>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/titled_panel.h"
-#include "common/foundation/date_time.h"
+#include "common/foundation/values/date_time.h"
 
 #include <QDate>
 

@@ -1,8 +1,8 @@
 #include "app/patients/photo_button.h"
 
-#include "common/controls/look.h"
-#include "common/controls/picture_file.h"
-#include "common/foundation/texts.h"
+#include "common/controls/style/look.h"
+#include "common/controls/style/picture_file.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QPainter>
 

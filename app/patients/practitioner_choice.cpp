@@ -1,8 +1,8 @@
 #include "app/patients/practitioner_choice.h"
 
 #include "app/patients/registry/practitioner_files.h"
-#include "common/controls/practitioner_list_dialog.h"
-#include "common/foundation/app_folders.h"
+#include "common/controls/dialogs/practitioner_list_dialog.h"
+#include "common/foundation/files/app_folders.h"
 
 #include <QStringList>
 

@@ -1,6 +1,6 @@
 #include "app/patients/progress_box.h"
 
-#include "common/foundation/texts.h"
+#include "common/foundation/texts/texts.h"
 
 namespace
 {

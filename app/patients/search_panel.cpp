@@ -1,9 +1,9 @@
 #include "app/patients/search_panel.h"
 
 #include "app/patients/practitioner_choice.h"
-#include "common/controls/look.h"
-#include "common/controls/picture_buttons.h"
-#include "common/controls/text_fields.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/controls/widgets/text_fields.h"
 
 #include <QHBoxLayout>
 

@@ -1,7 +1,7 @@
 #include "app/patients/template_exchange.h"
 
-#include "common/controls/message_boxes.h"
-#include "common/pdf_report/report_models.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/pdf_report/reports/report_models.h"
 
 #include <QFileDialog>
 

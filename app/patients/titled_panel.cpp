@@ -1,6 +1,6 @@
 #include "app/patients/titled_panel.h"
 
-#include "common/controls/look.h"
+#include "common/controls/style/look.h"
 
 #include <QPainter>
 #include <QPainterPath>

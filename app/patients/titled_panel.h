@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/controls/titled_view.h"
+#include "common/graphs/titled/titled_view.h"
 
 /// A white panel with a title band and rounded corners; its content is laid out in the working area.
 class TitledPanel : public CBarTitledView

@@ -1,15 +1,15 @@
 #include "app/shell/application.h"
 
 #include "app/patients/configuration_pages.h"
-#include "common/controls/about_box.h"
-#include "common/foundation/analysis_thresholds.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/interface_language.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/profile_settings.h"
-#include "common/pdf_report/pdf_options_dialog.h"
-#include "gearbase/dialogs/preference_dialogs.h"
+#include "common/controls/dialogs/about_box.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/patient/analysis_thresholds.h"
+#include "common/foundation/texts/interface_language.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/pdf_report/dialogs/pdf_options_dialog.h"
+#include "gearbase/dialogs/preferences/preference_dialogs.h"
 
 #include <QDir>
 #include <QEvent>

@@ -1,6 +1,6 @@
 #include "app/shell/box_notifier.h"
 
-#include "common/controls/message_boxes.h"
+#include "common/controls/dialogs/message_boxes.h"
 
 #include <QApplication>
 #include <QDesktopServices>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/notifier.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QObject>
 

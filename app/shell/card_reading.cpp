@@ -1,9 +1,9 @@
 #include "app/shell/card_reading.h"
 
 #include "app/shell/dump_finder.h"
-#include "common/controls/message_boxes.h"
-#include "common/foundation/file_tools.h"
-#include "gearbase/data/card_import.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/storage/file_tools.h"
+#include "gearbase/data/card/card_import.h"
 
 #include <QFileInfo>
 

@@ -1,7 +1,7 @@
 #include "app/shell/device_connection.h"
 
-#include "common/controls/waiting_box.h"
-#include "common/foundation/profile_settings.h"
+#include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/files/profile_settings.h"
 #include "wirelink/bluetooth_device_dialog.h"
 #include "wirelink/link_worker.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/device_type.h"
+#include "common/foundation/therapy/device_type.h"
 #include "wirelink/bluetooth_device.h"
 #include "wirelink/bluetooth_finder.h"
 

@@ -1,8 +1,8 @@
 #include "app/shell/device_plugins.h"
 
-#include "common/controls/message_boxes.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/notifier.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QApplication>
 #include <QLibrary>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/device_type.h"
+#include "common/foundation/therapy/device_type.h"
 #include "gearbase/main_pane.h"
 
 #include <QFunctionPointer>

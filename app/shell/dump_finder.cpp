@@ -2,8 +2,8 @@
 
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
-#include "common/foundation/device_values.h"
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/values/device_values.h"
 
 #include <QDateTime>
 #include <QFile>

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/foundation/date_time.h"
-#include "common/foundation/device_type.h"
-#include "gearbase/dialogs/recording_selection.h"
+#include "common/foundation/therapy/device_type.h"
+#include "common/foundation/values/date_time.h"
+#include "gearbase/dialogs/card/recording_selection.h"
 
 #include <vector>
 

@@ -2,8 +2,8 @@
 
 #include "app/patients/app_shell.h"
 #include "app/patients/progress_box.h"
-#include "common/controls/message_boxes.h"
-#include "gearbase/dialogs/patient_matching.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "gearbase/dialogs/card/patient_matching.h"
 
 #include <utility>
 

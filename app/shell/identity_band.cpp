@@ -1,10 +1,10 @@
 #include "app/shell/identity_band.h"
 
 #include "app/patients/registry/patient_registry.h"
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/patient_record.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QHBoxLayout>
 #include <QImageReader>

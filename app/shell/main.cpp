@@ -1,7 +1,7 @@
 #include "app/shell/application.h"
 #include "app/shell/box_notifier.h"
 #include "app/shell/main_window.h"
-#include "common/controls/look.h"
+#include "common/controls/style/look.h"
 #include "plugin/settings/card_dialogs.h"
 
 int main(int argc, char **argv)

@@ -1,9 +1,9 @@
 #include "app/shell/patient_notes.h"
 
-#include "common/controls/notes_editor.h"
-#include "common/foundation/patient_change.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/shared_names.h"
+#include "common/controls/dialogs/notes_editor.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_change.h"
+#include "common/foundation/patient/patient_record.h"
 
 namespace
 {

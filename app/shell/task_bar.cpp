@@ -1,10 +1,10 @@
 #include "app/shell/task_bar.h"
 
 #include "app/patients/app_shell.h"
-#include "common/controls/icons.h"
-#include "common/controls/look.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/profile_settings.h"
+#include "common/controls/style/icons.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/profile_settings.h"
 
 #include <QLabel>
 #include <QMenu>

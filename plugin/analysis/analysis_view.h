@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gearbase/analysis/base_analysis.h"
+#include "gearbase/analysis/pages/base_analysis.h"
 #include "gearbase/main_pane.h"
 #include "plugin/analysis/card_reader.h"
 

@@ -1,7 +1,7 @@
 #include "plugin/analysis/card_reader.h"
 
-#include "gearbase/data/card_import.h"
-#include "plugin/device/download_data.h"
+#include "gearbase/data/card/card_import.h"
+#include "plugin/device/download/download_data.h"
 
 #include <utility>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/error_record.h"
+#include "common/foundation/texts/error_record.h"
 #include "gearbase/main_pane.h"
 
 #include <QObject>

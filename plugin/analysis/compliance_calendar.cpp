@@ -1,9 +1,9 @@
 #include "plugin/analysis/compliance_calendar.h"
 
-#include "common/graphs/calendar_graph.h"
-#include "gearbase/analysis/report_page.h"
-#include "plugin/reports/period_analysis.h"
-#include "plugin/reports/report_styles.h"
+#include "common/graphs/calendars/calendar_graph.h"
+#include "gearbase/analysis/pages/report_page.h"
+#include "plugin/reports/figures/period_analysis.h"
+#include "plugin/reports/groups/report_styles.h"
 
 #include <algorithm>
 #include <cmath>

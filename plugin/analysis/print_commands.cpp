@@ -1,10 +1,10 @@
 #include "plugin/analysis/print_commands.h"
 
-#include "common/controls/message_boxes.h"
-#include "common/controls/waiting_box.h"
-#include "common/foundation/notifier.h"
-#include "common/pdf_report/report_dialog.h"
-#include "plugin/reports/period_analysis.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/pdf_report/dialogs/report_dialog.h"
+#include "plugin/reports/figures/period_analysis.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>

@@ -1,13 +1,13 @@
 #include "plugin/analysis/recording_commands.h"
 
-#include "common/foundation/notifier.h"
-#include "gearbase/analysis/background_work.h"
-#include "gearbase/analysis/recording_analysis.h"
-#include "gearbase/data/recording_periods.h"
-#include "gearbase/dialogs/detection_sheet.h"
-#include "gearbase/dialogs/recording_periods_dialog.h"
-#include "plugin/device/download_data.h"
-#include "plugin/reports/oximetry_page.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/analysis/pages/background_work.h"
+#include "gearbase/analysis/recording/recording_analysis.h"
+#include "gearbase/data/recording/recording_periods.h"
+#include "gearbase/dialogs/analysis/detection_sheet.h"
+#include "gearbase/dialogs/analysis/recording_periods_dialog.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/reports/recording/oximetry_page.h"
 
 namespace
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gearbase/analysis/oximetry_base_page.h"
+#include "gearbase/analysis/recording/oximetry_base_page.h"
 
 #include <QPointer>
 

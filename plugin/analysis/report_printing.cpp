@@ -1,11 +1,11 @@
 #include "plugin/analysis/report_printing.h"
 
-#include "common/foundation/patient_record.h"
-#include "common/foundation/safe_path.h"
-#include "common/foundation/stored_file.h"
-#include "common/pdf_report/pdf_document.h"
-#include "common/pdf_report/temporary_pdf.h"
-#include "plugin/reports/linked_waveforms.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/pdf_report/document/pdf_document.h"
+#include "common/pdf_report/document/temporary_pdf.h"
+#include "plugin/reports/waveforms/linked_waveforms.h"
 
 #include <QDir>
 #include <QRegularExpression>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/pdf_report/report_models.h"
-#include "gearbase/analysis/base_analysis.h"
+#include "common/pdf_report/reports/report_models.h"
+#include "gearbase/analysis/pages/base_analysis.h"
 
 #include <functional>
 

@@ -1,12 +1,12 @@
 #include "plugin/analysis/session_dialog.h"
 
-#include "common/controls/column_list.h"
-#include "common/controls/look.h"
-#include "common/graphs/histogram.h"
-#include "common/graphs/painter_canvas.h"
+#include "common/controls/lists/column_list.h"
+#include "common/controls/style/look.h"
+#include "common/graphs/canvas/painter_canvas.h"
+#include "common/graphs/charts/histogram.h"
 #include "plugin/analysis/session_facts.h"
-#include "plugin/device/device_session.h"
-#include "plugin/reports/settings_rows.h"
+#include "plugin/device/sessions/device_session.h"
+#include "plugin/reports/figures/settings_rows.h"
 
 #include <QHBoxLayout>
 #include <QPainter>

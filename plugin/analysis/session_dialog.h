@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/controls/dialog_base.h"
+#include "common/controls/dialogs/dialog_base.h"
 
 class DeviceSession;
 

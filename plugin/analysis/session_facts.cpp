@@ -1,8 +1,8 @@
 #include "plugin/analysis/session_facts.h"
 
-#include "plugin/device/auto_session.h"
-#include "plugin/device/bilevel_session.h"
-#include "plugin/reports/period_analysis.h"
+#include "plugin/device/sessions/auto_session.h"
+#include "plugin/device/sessions/bilevel_session.h"
+#include "plugin/reports/figures/period_analysis.h"
 
 namespace
 {

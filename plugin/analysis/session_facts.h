@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/reports/report_texts.h"
+#include "plugin/reports/figures/report_texts.h"
 
 class DeviceSession;
 class PeriodAnalysis;

@@ -1,13 +1,13 @@
 #include "plugin/analysis/upload.h"
 
-#include "common/controls/message_boxes.h"
-#include "common/controls/upload_choice.h"
-#include "common/foundation/notifier.h"
-#include "gearbase/analysis/background_work.h"
-#include "gearbase/data/server_client.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/upload_choice.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/analysis/pages/background_work.h"
+#include "gearbase/data/server/server_client.h"
 #include "plugin/analysis/upload_document.h"
-#include "plugin/device/device_session.h"
-#include "plugin/device/download_data.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/device/sessions/device_session.h"
 
 #include <QCoreApplication>
 #include <QPointer>

@@ -1,7 +1,7 @@
 #include "plugin/analysis/upload_document.h"
 
-#include "plugin/device/device_session.h"
-#include "plugin/device/download_data.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/device/sessions/device_session.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

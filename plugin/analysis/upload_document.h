@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/date_time.h"
+#include "common/foundation/values/date_time.h"
 
 #include <QByteArray>
 

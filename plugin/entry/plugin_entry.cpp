@@ -1,7 +1,7 @@
-#include "common/foundation/interface_language.h"
+#include "common/foundation/texts/interface_language.h"
 #include "plugin/analysis/analysis_view.h"
-#include "plugin/live/device_view.h"
-#include "plugin/reports/recording_calculator.h"
+#include "plugin/live/view/device_view.h"
+#include "plugin/reports/recording/recording_calculator.h"
 #include "plugin/settings/settings_view.h"
 
 // What the application finds in this library by name. All entries but the first hand out a view and answer 0.

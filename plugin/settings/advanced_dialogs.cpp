@@ -1,6 +1,6 @@
 #include "plugin/settings/advanced_dialogs.h"
 
-#include "common/controls/look.h"
+#include "common/controls/style/look.h"
 #include "plugin/settings/command_row.h"
 #include "plugin/settings/value_bar.h"
 

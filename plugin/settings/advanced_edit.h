@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/device/settings_record.h"
+#include "plugin/device/settings/settings_record.h"
 
 #include <span>
 

@@ -1,9 +1,9 @@
 #include "plugin/settings/card_dialogs.h"
 
-#include "common/controls/message_boxes.h"
-#include "gearbase/dialogs/preference_dialogs.h"
-#include "plugin/device/device_dialogs.h"
-#include "plugin/device/settings_record.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "gearbase/dialogs/preferences/preference_dialogs.h"
+#include "plugin/device/settings/device_dialogs.h"
+#include "plugin/device/settings/settings_record.h"
 #include "plugin/settings/settings_dialog.h"
 
 #include <QApplication>

@@ -1,10 +1,10 @@
 #include "plugin/settings/circuit_page.h"
 
-#include "common/controls/dialog_base.h"
-#include "common/controls/group_check.h"
-#include "common/controls/labelled_slider.h"
-#include "common/controls/look.h"
-#include "common/controls/mask_chooser.h"
+#include "common/controls/dialogs/dialog_base.h"
+#include "common/controls/dialogs/mask_chooser.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/group_check.h"
+#include "common/controls/widgets/labelled_slider.h"
 
 #include <QAbstractSpinBox>
 #include <QBoxLayout>

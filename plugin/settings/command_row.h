@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/texts.h"
+#include "common/foundation/texts/texts.h"
 
 #include <initializer_list>
 

@@ -1,8 +1,8 @@
 #include "plugin/settings/general_page.h"
 
-#include "common/controls/dialog_base.h"
-#include "common/controls/group_check.h"
-#include "common/controls/look.h"
+#include "common/controls/dialogs/dialog_base.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/group_check.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>

@@ -1,8 +1,8 @@
 #include "plugin/settings/set_dialogs.h"
 
-#include "common/controls/look.h"
-#include "common/controls/message_boxes.h"
-#include "gearbase/dialogs/clock_dialog.h"
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/style/look.h"
+#include "gearbase/dialogs/device/clock_dialog.h"
 #include "plugin/settings/command_row.h"
 #include "plugin/settings/settings_dialog.h"
 

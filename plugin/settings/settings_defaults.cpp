@@ -1,6 +1,6 @@
 #include "plugin/settings/settings_edit.h"
 
-#include "common/foundation/notifier.h"
+#include "common/foundation/texts/notifier.h"
 
 // What the button "Default" does. It takes values one by one: the record's identity, dates and states stay.
 

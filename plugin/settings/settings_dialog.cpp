@@ -1,6 +1,6 @@
 #include "plugin/settings/settings_dialog.h"
 
-#include "gearbase/dialogs/settings_view_base.h"
+#include "gearbase/dialogs/card/settings_view_base.h"
 #include "plugin/settings/advanced_dialogs.h"
 #include "plugin/settings/command_row.h"
 #include "plugin/settings/settings_pages.h"

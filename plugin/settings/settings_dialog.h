@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/controls/dialog_base.h"
-#include "plugin/device/settings_record.h"
+#include "common/controls/dialogs/dialog_base.h"
+#include "plugin/device/settings/settings_record.h"
 
 class CDeviceSDcard;
 class SettingsPages;

@@ -1,6 +1,6 @@
 #include "plugin/settings/settings_edit.h"
 
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
 
 #include <algorithm>
 #include <stdexcept>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gearbase/data/settings_card.h"
-#include "plugin/device/settings_record.h"
+#include "gearbase/data/card/settings_card.h"
+#include "plugin/device/settings/settings_record.h"
 
 #include <optional>
 

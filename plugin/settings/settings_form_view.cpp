@@ -1,8 +1,8 @@
 #include "plugin/settings/settings_form_view.h"
 
-#include "common/controls/dialog_base.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/notifier.h"
+#include "common/controls/dialogs/dialog_base.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/texts/notifier.h"
 #include "plugin/settings/command_row.h"
 #include "plugin/settings/settings_pages.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "gearbase/dialogs/settings_view_base.h"
-#include "plugin/device/settings_record.h"
+#include "gearbase/dialogs/card/settings_view_base.h"
+#include "plugin/device/settings/settings_record.h"
 
 class SettingsPages;
 

@@ -1,7 +1,7 @@
 #include "plugin/settings/settings_page.h"
 
-#include "common/controls/group_check.h"
-#include "common/controls/look.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/group_check.h"
 #include "plugin/settings/value_bar.h"
 
 #include <QBoxLayout>

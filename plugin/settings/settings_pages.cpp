@@ -1,8 +1,8 @@
 #include "plugin/settings/settings_pages.h"
 
-#include "common/controls/dialog_base.h"
-#include "common/controls/look.h"
-#include "gearbase/dialogs/access_code.h"
+#include "common/controls/dialogs/dialog_base.h"
+#include "common/controls/style/look.h"
+#include "gearbase/dialogs/device/access_code.h"
 #include "plugin/settings/auto_page.h"
 #include "plugin/settings/bilevel_page.h"
 #include "plugin/settings/circuit_page.h"

@@ -1,7 +1,7 @@
 #include "plugin/settings/value_bar.h"
 
-#include "common/controls/look.h"
-#include "common/foundation/texts.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QAbstractSlider>
 #include <QHBoxLayout>

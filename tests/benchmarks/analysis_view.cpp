@@ -1,9 +1,9 @@
-#include "common/foundation/patient_record.h"
-#include "common/graphs/calendar_graph.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/graphs/calendars/calendar_graph.h"
 #include "plugin/analysis/report_printing.h"
-#include "plugin/reports/period_analysis.h"
+#include "plugin/reports/figures/period_analysis.h"
 #include "tests/support/analysis_shell.h"
-#include "tests/support/sample_therapy.h"
+#include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/small_week.h"
 
 #include <QTemporaryDir>

@@ -1,4 +1,4 @@
-#include "tests/support/example_charts.h"
+#include "tests/support/gallery/example_charts.h"
 
 #include <benchmark/benchmark.h>
 

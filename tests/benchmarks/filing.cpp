@@ -1,6 +1,6 @@
 #include "app/patients/filing/download_filing.h"
-#include "common/foundation/patient_record.h"
-#include "gearbase/data/device_data.h"
+#include "common/foundation/patient/patient_record.h"
+#include "gearbase/data/download/device_data.h"
 #include "tests/app/patients/downloads.h"
 
 #include <QDir>

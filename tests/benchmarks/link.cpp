@@ -1,7 +1,7 @@
-#include "plugin/device/answer_lengths.h"
-#include "plugin/device/device_protocol.h"
-#include "plugin/live/download_image.h"
-#include "tests/support/simulated_device.h"
+#include "plugin/device/protocol/answer_lengths.h"
+#include "plugin/device/protocol/device_protocol.h"
+#include "plugin/live/link/download_image.h"
+#include "tests/support/simulation/simulated_device.h"
 #include "wirelink/rs232_link.h"
 
 #include <benchmark/benchmark.h>

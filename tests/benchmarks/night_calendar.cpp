@@ -1,6 +1,6 @@
-#include "common/graphs/night_calendar.h"
+#include "common/graphs/calendars/night_calendar.h"
 
-#include "tests/support/believable_nights.h"
+#include "tests/support/gallery/believable_nights.h"
 
 #include <QScrollBar>
 #include <benchmark/benchmark.h>

@@ -1,4 +1,4 @@
-#include "common/controls/paged_list.h"
+#include "common/controls/lists/paged_list.h"
 
 #include <benchmark/benchmark.h>
 

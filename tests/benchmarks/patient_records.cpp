@@ -1,6 +1,6 @@
-#include "common/foundation/patient_companion.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/patient_companion.h"
+#include "common/foundation/patient/patient_record.h"
 #include "tests/support/test_home.h"
 
 #include <benchmark/benchmark.h>

@@ -1,7 +1,7 @@
 #include "app/patients/patient_list_pdf.h"
 #include "app/patients/registry/list_order.h"
-#include "common/foundation/interface_language.h"
-#include "common/foundation/patient_record.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/interface_language.h"
 
 #include <QDir>
 #include <QFile>

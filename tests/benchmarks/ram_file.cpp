@@ -1,8 +1,8 @@
-#include "gearbase/data/ram_file.h"
+#include "gearbase/data/card/ram_file.h"
 
-#include "common/foundation/stored_file.h"
-#include "tests/support/memory_card.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/plain_device.h"
+#include "tests/support/simulation/memory_card.h"
 
 #include <QTemporaryDir>
 #include <benchmark/benchmark.h>

@@ -1,9 +1,9 @@
-#include "common/foundation/oximetry_index.h"
-#include "common/foundation/patient_analysis.h"
-#include "common/foundation/stored_file.h"
-#include "gearbase/data/channel_set.h"
-#include "gearbase/data/recorder_set.h"
-#include "tests/support/recorder_card.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/oximetry_index.h"
+#include "common/foundation/patient/patient_analysis.h"
+#include "gearbase/data/card/recorder_set.h"
+#include "gearbase/data/recording/channel_set.h"
+#include "tests/support/simulation/recorder_card.h"
 
 #include <QDir>
 #include <QTemporaryDir>

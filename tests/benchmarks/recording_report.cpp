@@ -1,5 +1,5 @@
-#include "gearbase/analysis/report_writer.h"
-#include "plugin/reports/recording_groups.h"
+#include "gearbase/analysis/pages/report_writer.h"
+#include "plugin/reports/recording/recording_groups.h"
 #include "tests/support/recorded_patient.h"
 
 #include <benchmark/benchmark.h>

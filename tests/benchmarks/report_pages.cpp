@@ -1,10 +1,10 @@
-#include "common/graphs/night_calendar.h"
-#include "common/pdf_report/pdf_document.h"
-#include "common/pdf_report/report_models.h"
-#include "plugin/reports/information_page.h"
-#include "plugin/reports/settings_page.h"
-#include "plugin/reports/synthesis_page.h"
-#include "plugin/reports/treatment_page.h"
+#include "common/graphs/calendars/night_calendar.h"
+#include "common/pdf_report/document/pdf_document.h"
+#include "common/pdf_report/reports/report_models.h"
+#include "plugin/reports/pages/information_page.h"
+#include "plugin/reports/pages/settings_page.h"
+#include "plugin/reports/pages/synthesis_page.h"
+#include "plugin/reports/pages/treatment_page.h"
 #include "tests/support/small_week.h"
 
 #include <QTemporaryDir>

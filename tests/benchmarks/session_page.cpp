@@ -1,5 +1,5 @@
-#include "plugin/live/real_curve_page.h"
-#include "tests/support/sample_therapy.h"
+#include "plugin/live/signals/real_curve_page.h"
+#include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/stored_night.h"
 
 #include <benchmark/benchmark.h>

@@ -1,4 +1,4 @@
-#include "gearbase/analysis/signal_views.h"
+#include "gearbase/analysis/recording/signal_views.h"
 #include "tests/support/opened_recording.h"
 #include "tests/support/test_home.h"
 

@@ -1,5 +1,5 @@
-#include "plugin/device/device_dialogs.h"
-#include "plugin/device/download_data.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/drawn_recording.h"
 
 #include <benchmark/benchmark.h>

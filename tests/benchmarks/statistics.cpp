@@ -1,6 +1,6 @@
-#include "plugin/device/auto_period.h"
-#include "plugin/device/bilevel_period.h"
-#include "tests/support/session_record.h"
+#include "plugin/device/sessions/auto_period.h"
+#include "plugin/device/sessions/bilevel_period.h"
+#include "tests/support/simulation/session_record.h"
 
 #include <benchmark/benchmark.h>
 

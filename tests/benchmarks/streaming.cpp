@@ -1,10 +1,10 @@
-#include "common/foundation/app_folders.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/stored_file.h"
-#include "plugin/live/device_view.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "plugin/live/view/device_view.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_shell.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/simulated_device.h"
 #include "wirelink/link_worker.h"
 
 #include <QAbstractButton>

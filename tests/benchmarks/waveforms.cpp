@@ -1,10 +1,10 @@
-#include "common/graphs/painter_canvas.h"
-#include "common/graphs/wave_drawing.h"
-#include "common/pdf_report/pdf_document.h"
-#include "common/pdf_report/report_models.h"
-#include "plugin/reports/flow_page.h"
-#include "plugin/reports/waveform_page.h"
-#include "tests/support/sample_therapy.h"
+#include "common/graphs/canvas/painter_canvas.h"
+#include "common/graphs/waveforms/wave_drawing.h"
+#include "common/pdf_report/document/pdf_document.h"
+#include "common/pdf_report/reports/report_models.h"
+#include "plugin/reports/waveforms/flow_page.h"
+#include "plugin/reports/waveforms/waveform_page.h"
+#include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/small_week.h"
 
 #include <QCoreApplication>

@@ -1,14 +1,14 @@
-#include "gearbase/analysis/oximetry_base_page.h"
+#include "gearbase/analysis/recording/oximetry_base_page.h"
 #include "plugin/analysis/analysis_view.h"
-#include "plugin/reports/period_analysis.h"
+#include "plugin/reports/figures/period_analysis.h"
 #include "tests/end_to_end/running_program.h"
 
-#include "common/foundation/patient_record.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/stored_file.h"
-#include "tests/support/memory_card.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/patient_record.h"
 #include "tests/support/pdf_reader.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/memory_card.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QDialog>
 #include <QFileInfo>

@@ -1,10 +1,10 @@
 #include "tests/end_to_end/running_program.h"
 
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
-#include "tests/support/memory_card.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/memory_card.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QComboBox>
 #include <QDialog>

@@ -1,11 +1,11 @@
 #include "tests/end_to_end/running_program.h"
 
-#include "plugin/device/device_session.h"
-#include "plugin/live/polygraph_page.h"
-#include "plugin/live/real_curve_page.h"
-#include "plugin/live/sampling_page.h"
-#include "plugin/live/session_page.h"
-#include "tests/support/simulated_device.h"
+#include "plugin/device/sessions/device_session.h"
+#include "plugin/live/pages/session_page.h"
+#include "plugin/live/signals/polygraph_page.h"
+#include "plugin/live/signals/real_curve_page.h"
+#include "plugin/live/signals/sampling_page.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QCheckBox>
 #include <QDialog>

@@ -1,14 +1,14 @@
 #include "app/patients/filing/device_data_file.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/shared_names.h"
-#include "gearbase/data/device_data.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
+#include "gearbase/data/download/device_data.h"
 #include "tests/end_to_end/monkey.h"
 #include "tests/end_to_end/running_program.h"
-#include "tests/support/data_server.h"
-#include "tests/support/sample_recordings.h"
-#include "tests/support/sample_therapy.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/data_server.h"
+#include "tests/support/simulation/sample_recordings.h"
+#include "tests/support/simulation/sample_therapy.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QDirIterator>
 

@@ -1,6 +1,6 @@
 #include "tests/end_to_end/person.h"
 
-#include "common/controls/waiting_box.h"
+#include "common/controls/dialogs/waiting_box.h"
 
 #include <QApplication>
 #include <QLabel>

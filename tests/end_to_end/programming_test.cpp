@@ -1,9 +1,9 @@
-#include "plugin/live/device_view.h"
-#include "plugin/live/panel_drawing.h"
+#include "plugin/live/pages/panel_drawing.h"
+#include "plugin/live/view/device_view.h"
 #include "plugin/settings/value_bar.h"
 #include "tests/end_to_end/running_program.h"
-#include "tests/support/sample_therapy.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/sample_therapy.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QDialog>
 #include <QElapsedTimer>

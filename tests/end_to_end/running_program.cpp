@@ -3,10 +3,10 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/patient_manager.h"
 #include "app/shell/box_notifier.h"
-#include "common/controls/look.h"
-#include "common/foundation/profile_file.h"
-#include "common/pdf_report/report_window.h"
-#include "gearbase/data/device_data.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/pdf_report/reports/report_window.h"
+#include "gearbase/data/download/device_data.h"
 #include "plugin/settings/card_dialogs.h"
 
 #include <QAbstractButton>

@@ -1,7 +1,7 @@
 // Shows every control and dialog with sample content. `gallery --shots FOLDER` writes a picture of each.
-#include "tests/support/gallery.h"
+#include "tests/support/gallery/gallery.h"
 
-#include "common/controls/look.h"
+#include "common/controls/style/look.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 

@@ -1,4 +1,4 @@
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

@@ -1,13 +1,13 @@
-#include "common/foundation/app_folders.h"
-#include "common/foundation/clock.h"
-#include "common/foundation/device_type.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/profile_settings.h"
-#include "common/foundation/stored_file.h"
-#include "tests/support/data_server.h"
-#include "tests/support/sample_recordings.h"
-#include "tests/support/sample_therapy.h"
-#include "tests/support/simulated_device.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/therapy/device_type.h"
+#include "common/foundation/values/clock.h"
+#include "tests/support/simulation/data_server.h"
+#include "tests/support/simulation/sample_recordings.h"
+#include "tests/support/simulation/sample_therapy.h"
+#include "tests/support/simulation/simulated_device.h"
 
 #include <QCommandLineParser>
 #include <QCoreApplication>

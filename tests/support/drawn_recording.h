@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gearbase/data/channel_set.h"
+#include "gearbase/data/recording/channel_set.h"
 #include "tests/support/plain_device.h"
 
 #include <algorithm>

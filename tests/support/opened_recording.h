@@ -1,9 +1,9 @@
 #pragma once
 
-#include "plugin/reports/oximetry_page.h"
+#include "plugin/reports/recording/oximetry_page.h"
 #include "tests/support/recorded_patient.h"
-#include "tests/support/sample_recordings.h"
-#include "tests/support/sample_therapy.h"
+#include "tests/support/simulation/sample_recordings.h"
+#include "tests/support/simulation/sample_therapy.h"
 
 /// So many minutes of a sample patient's first night, which is rich in events.
 inline RecorderCard roughNight(DeviceType type, Sensors sensors, std::size_t minutes)

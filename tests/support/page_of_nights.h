@@ -1,7 +1,7 @@
 #pragma once
 
-#include "plugin/reports/period_analysis.h"
-#include "tests/support/sample_therapy.h"
+#include "plugin/reports/figures/period_analysis.h"
+#include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/small_week.h"
 
 namespace gallery

@@ -1,7 +1,7 @@
 #include "tests/support/plain_device.h"
 
-#include "common/foundation/device_values.h"
-#include "gearbase/data/download_header.h"
+#include "common/foundation/values/device_values.h"
+#include "gearbase/data/download/download_header.h"
 
 PlainSession::PlainSession(const CMyOleDateTime &start, int minutes, unsigned number)
 {

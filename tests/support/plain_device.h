@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gearbase/data/device_data.h"
+#include "gearbase/data/download/device_data.h"
 
 /// A device family that decodes of its sessions only the start and the length. The session ring has the form
 /// that every real family has.

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "common/foundation/patient_record.h"
-#include "gearbase/analysis/recording_analysis.h"
-#include "plugin/device/download_data.h"
-#include "plugin/reports/recording_calculator.h"
+#include "common/foundation/patient/patient_record.h"
+#include "gearbase/analysis/recording/recording_analysis.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/reports/recording/recording_calculator.h"
 #include "tests/support/drawn_recording.h"
 #include "tests/support/filed_recordings.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/graphs/text_layout.h"
+#include "common/graphs/canvas/text_layout.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "tests/support/small_week.h"
 
-#include "tests/support/memory_image.h"
+#include "tests/support/simulation/memory_image.h"
 
 namespace
 {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "plugin/device/download_data.h"
-#include "tests/support/device_description.h"
+#include "plugin/device/download/download_data.h"
+#include "tests/support/simulation/device_description.h"
 
 #include <memory>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "plugin/device/download_data.h"
-#include "plugin/live/session_page.h"
-#include "tests/support/memory_image.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/live/pages/session_page.h"
+#include "tests/support/simulation/memory_image.h"
 
 /// One session as the worker of the live window reads it from a device, without a link.
 struct StoredNight {

@@ -1,4 +1,4 @@
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
 #include "wirelink/bluetooth_finder.h"
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/protocol_error.h"

@@ -1,5 +1,5 @@
-#include "common/foundation/profile_file.h"
-#include "tests/support/simulated_device.h"
+#include "common/foundation/files/profile_file.h"
+#include "tests/support/simulation/simulated_device.h"
 #include "wirelink/link_worker.h"
 #include "wirelink/usb_link.h"
 

@@ -1,4 +1,4 @@
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/simulated_device.h"
 #include "wirelink/rs232_link.h"
 #include "wirelink/usb_link.h"
 

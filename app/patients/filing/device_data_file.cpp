@@ -1,11 +1,11 @@
 #include "app/patients/filing/device_data_file.h"
 
 #include "app/patients/registry/patient_folder.h"
-#include "common/foundation/encoded_file.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/shared_names.h"
-#include "common/foundation/stored_file.h"
-#include "gearbase/data/device_data.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/storage/encoded_file.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/data/download/device_data.h"
 
 #include <QFile>
 #include <QFileInfo>

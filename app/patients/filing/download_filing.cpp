@@ -3,13 +3,13 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/filing/patient_document.h"
 #include "app/patients/registry/patient_saving.h"
-#include "common/foundation/clock.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/safe_path.h"
-#include "common/foundation/shared_names.h"
-#include "gearbase/data/card_import.h"
-#include "gearbase/data/device_data.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/values/clock.h"
+#include "gearbase/data/card/card_import.h"
+#include "gearbase/data/download/device_data.h"
 
 #include <QFileInfo>
 

@@ -1,10 +1,10 @@
 #include "app/patients/filing/patient_document.h"
 
 #include "app/patients/filing/device_data_file.h"
-#include "common/foundation/patient_change.h"
-#include "common/foundation/patient_record.h"
-#include "gearbase/data/settings_card.h"
-#include "plugin/device/download_data.h"
+#include "common/foundation/patient/patient_change.h"
+#include "common/foundation/patient/patient_record.h"
+#include "gearbase/data/card/settings_card.h"
+#include "plugin/device/download/download_data.h"
 
 #include <QFileInfo>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/registry/progress.h"
-#include "common/foundation/device_type.h"
+#include "common/foundation/therapy/device_type.h"
 
 #include <QDateTime>
 #include <QString>

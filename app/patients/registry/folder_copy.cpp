@@ -2,9 +2,9 @@
 
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/safe_path.h"
-#include "common/foundation/shared_names.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QDir>
 #include <QFile>

@@ -2,7 +2,7 @@
 
 #include "app/patients/registry/copy_matching.h"
 #include "app/patients/registry/progress.h"
-#include "common/foundation/error_record.h"
+#include "common/foundation/texts/error_record.h"
 
 #include <QString>
 

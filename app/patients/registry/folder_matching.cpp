@@ -1,8 +1,8 @@
 #include "app/patients/registry/folder_matching.h"
 
 #include "app/patients/registry/patient_folder.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/shared_names.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QHash>
 

@@ -1,6 +1,6 @@
 #include "app/patients/registry/list_order.h"
 
-#include "common/foundation/patient_record.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <algorithm>
 

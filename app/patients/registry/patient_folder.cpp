@@ -1,9 +1,9 @@
 #include "app/patients/registry/patient_folder.h"
 
-#include "common/foundation/file_tools.h"
-#include "common/foundation/safe_path.h"
-#include "common/foundation/shared_names.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/storage/file_tools.h"
 
 #include <QFile>
 #include <QFileInfo>

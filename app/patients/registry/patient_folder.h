@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/file_stamp.h"
+#include "common/foundation/files/file_stamp.h"
 
 #include <QString>
 

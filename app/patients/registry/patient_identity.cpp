@@ -1,6 +1,6 @@
 #include "app/patients/registry/patient_identity.h"
 
-#include "common/foundation/patient_record.h"
+#include "common/foundation/patient/patient_record.h"
 
 CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
 {

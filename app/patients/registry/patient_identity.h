@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/foundation/archive.h"
-#include "common/foundation/date_time.h"
-#include "common/foundation/device_type.h"
+#include "common/foundation/storage/archive.h"
+#include "common/foundation/therapy/device_type.h"
+#include "common/foundation/values/date_time.h"
 
 #include <QString>
 

@@ -5,10 +5,10 @@
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/registry_file.h"
-#include "common/foundation/change_lock.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/safe_path.h"
-#include "common/foundation/shared_names.h"
+#include "common/foundation/files/change_lock.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QHash>
 

@@ -2,7 +2,7 @@
 
 #include "app/patients/registry/patient_identity.h"
 #include "app/patients/registry/progress.h"
-#include "common/foundation/file_stamp.h"
+#include "common/foundation/files/file_stamp.h"
 
 #include <QString>
 

@@ -3,9 +3,9 @@
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/practitioner_files.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/notifier.h"
-#include "common/foundation/patient_record.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QDir>
 #include <QFileInfo>

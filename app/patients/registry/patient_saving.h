@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/patient_change.h"
+#include "common/foundation/patient/patient_change.h"
 
 #include <QString>
 

@@ -1,9 +1,9 @@
 #include "app/patients/registry/practitioner_files.h"
 
 #include "app/patients/registry/issued_number.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/safe_path.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/safe_path.h"
 
 #include <QDir>
 #include <QFileInfo>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundation/physician.h"
+#include "common/foundation/patient/physician.h"
 
 #include <QString>
 

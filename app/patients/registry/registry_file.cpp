@@ -1,7 +1,7 @@
 #include "app/patients/registry/registry_file.h"
 
-#include "common/foundation/encoded_file.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/storage/encoded_file.h"
 
 #include <QFile>
 #include <QFileInfo>

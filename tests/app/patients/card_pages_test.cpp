@@ -1,6 +1,6 @@
 #include "app/patients/filing/device_data_file.h"
-#include "gearbase/data/settings_card.h"
-#include "plugin/device/settings_record.h"
+#include "gearbase/data/card/settings_card.h"
+#include "plugin/device/settings/settings_record.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
 

@@ -1,7 +1,7 @@
-#include "common/controls/labels.h"
-#include "common/foundation/profile_file.h"
-#include "common/pdf_report/report_models.h"
-#include "gearbase/data/after_download.h"
+#include "common/controls/widgets/labels.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/pdf_report/reports/report_models.h"
+#include "gearbase/data/download/after_download.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QAbstractButton>

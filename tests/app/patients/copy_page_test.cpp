@@ -1,4 +1,4 @@
-#include "common/foundation/profile_file.h"
+#include "common/foundation/files/profile_file.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QLineEdit>

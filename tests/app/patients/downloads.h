@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/patients/filing/patient_document.h"
-#include "gearbase/data/device_data.h"
-#include "tests/support/memory_image.h"
+#include "gearbase/data/download/device_data.h"
+#include "tests/support/simulation/memory_image.h"
 
 /// A device after some nights of therapy.
 inline DeviceDescription usedDevice(int nights, const QByteArray &serialNumber = "SIM0000123",

@@ -3,7 +3,7 @@
 #include "app/patients/patient_manager.h"
 #include "app/patients/registry/patient_saving.h"
 #include "app/patients/registry/practitioner_files.h"
-#include "common/foundation/clock.h"
+#include "common/foundation/values/clock.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/fake_shell.h"
 #include "tests/support/full_disk.h"

@@ -1,6 +1,6 @@
 #include "app/patients/patient_list_pdf.h"
 
-#include "common/pdf_report/pdf_document.h"
+#include "common/pdf_report/document/pdf_document.h"
 #include "tests/app/patients/shown_pages.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/pdf_reader.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/patients/registry/patient_registry.h"
-#include "common/foundation/patient_record.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QDir>
 #include <QDirIterator>

@@ -1,7 +1,7 @@
 #include "app/patients/period_form.h"
 
-#include "common/controls/period_combo.h"
-#include "common/foundation/profile_settings.h"
+#include "common/controls/dates/period_combo.h"
+#include "common/foundation/files/profile_settings.h"
 #include "tests/support/test_home.h"
 
 #include <QAbstractButton>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/patient_manager.h"
-#include "common/controls/paged_list.h"
+#include "common/controls/lists/paged_list.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/fake_shell.h"
 #include "tests/support/modal_box.h"

@@ -2,9 +2,9 @@
 
 #include "app/shell/box_notifier.h"
 #include "app/shell/device_plugins.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/stored_file.h"
-#include "common/pdf_report/pdf_options.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/pdf_report/document/pdf_options.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"

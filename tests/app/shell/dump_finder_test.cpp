@@ -1,8 +1,8 @@
 #include "app/shell/dump_finder.h"
 
-#include "common/foundation/patient_record.h"
+#include "common/foundation/patient/patient_record.h"
 #include "tests/app/patients/patients_on_disk.h"
-#include "tests/support/memory_card.h"
+#include "tests/support/simulation/memory_card.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>

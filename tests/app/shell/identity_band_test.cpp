@@ -1,6 +1,6 @@
 #include "app/shell/identity_band.h"
 
-#include "common/controls/picture_buttons.h"
+#include "common/controls/widgets/picture_buttons.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/test_home.h"
 

@@ -1,17 +1,17 @@
 #include "app/shell/main_window.h"
 
 #include "app/shell/application.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/profile_file.h"
-#include "gearbase/data/card_import.h"
-#include "plugin/device/settings_record.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/profile_file.h"
+#include "gearbase/data/card/card_import.h"
+#include "plugin/device/settings/settings_record.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/scripted_views.h"
-#include "tests/support/memory_card.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
-#include "tests/support/simulated_device.h"
+#include "tests/support/simulation/memory_card.h"
+#include "tests/support/simulation/simulated_device.h"
 #include "tests/support/test_home.h"
 
 #include <QLabel>

@@ -1,7 +1,7 @@
 #include "app/patients/filing/download_filing.h"
 #include "app/shell/application.h"
 #include "app/shell/main_window.h"
-#include "common/controls/paged_list.h"
+#include "common/controls/lists/paged_list.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/modal_box.h"

@@ -1,6 +1,6 @@
 #include "app/shell/task_bar.h"
 
-#include "common/controls/picture_buttons.h"
+#include "common/controls/widgets/picture_buttons.h"
 #include "tests/app/shell/scripted_views.h"
 #include "tests/support/fake_shell.h"
 #include "tests/support/test_home.h"

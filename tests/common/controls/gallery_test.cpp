@@ -1,12 +1,12 @@
-#include "tests/support/gallery.h"
+#include "tests/support/gallery/gallery.h"
 
-#include "common/controls/alphabet_bar.h"
-#include "common/controls/look.h"
-#include "common/controls/marked_calendar.h"
-#include "common/controls/paged_list.h"
-#include "common/controls/picture_buttons.h"
-#include "common/foundation/app_folders.h"
-#include "common/foundation/stored_file.h"
+#include "common/controls/dates/marked_calendar.h"
+#include "common/controls/lists/paged_list.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/alphabet_bar.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractItemView>

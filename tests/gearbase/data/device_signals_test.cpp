@@ -1,4 +1,4 @@
-#include "gearbase/analysis/device_marks.h"
+#include "gearbase/data/recording/device_marks.h"
 #include "tests/support/drawn_recording.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/drawn_recording.h"
 #include "tests/support/filed_recordings.h"
 #include "tests/support/recording_notifier.h"

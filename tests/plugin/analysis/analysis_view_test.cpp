@@ -1,16 +1,16 @@
 #include "plugin/analysis/analysis_view.h"
 
-#include "common/foundation/app_folders.h"
-#include "common/foundation/profile_file.h"
-#include "common/foundation/stored_file.h"
-#include "gearbase/data/card_import.h"
-#include "plugin/device/download_data.h"
-#include "plugin/reports/period_analysis.h"
-#include "tests/support/memory_card.h"
-#include "tests/support/memory_image.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
+#include "gearbase/data/card/card_import.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/reports/figures/period_analysis.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/recording_shell.h"
+#include "tests/support/simulation/memory_card.h"
+#include "tests/support/simulation/memory_image.h"
 
 #include <QDir>
 #include <QLabel>

@@ -1,9 +1,9 @@
 #include "plugin/analysis/upload.h"
 
-#include "common/foundation/profile_file.h"
-#include "plugin/device/download_data.h"
-#include "tests/support/data_server.h"
+#include "common/foundation/files/profile_file.h"
+#include "plugin/device/download/download_data.h"
 #include "tests/support/recording_notifier.h"
+#include "tests/support/simulation/data_server.h"
 #include "tests/support/small_week.h"
 #include "tests/support/test_home.h"
 

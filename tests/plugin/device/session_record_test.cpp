@@ -1,4 +1,4 @@
-#include "tests/plugin/device/described_sessions.h"
+#include "tests/plugin/device/sessions/described_sessions.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-#include "tests/support/device_commands.h"
+#include "tests/support/simulation/device_commands.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
-#include "tests/plugin/live/live_window.h"
+#include "tests/plugin/live/view/live_window.h"
 
-#include "common/foundation/app_folders.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/stored_file.h"
 
 #include <QCheckBox>
 #include <QDir>

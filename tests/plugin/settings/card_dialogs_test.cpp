@@ -1,9 +1,9 @@
 #include "plugin/settings/card_dialogs.h"
 
-#include "gearbase/dialogs/card_check_list.h"
-#include "plugin/device/card_file.h"
-#include "plugin/device/device_dialogs.h"
-#include "plugin/device/settings_record.h"
+#include "gearbase/dialogs/card/card_check_list.h"
+#include "plugin/device/settings/card_file.h"
+#include "plugin/device/settings/device_dialogs.h"
+#include "plugin/device/settings/settings_record.h"
 #include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/test_home.h"
 

@@ -1,4 +1,4 @@
-#include "gearbase/dialogs/month_calendar.h"
+#include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/settings/set_dialogs.h"
 #include "tests/plugin/settings/worked_editor.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/foundation/profile_file.h"
-#include "plugin/device/card_file.h"
+#include "common/foundation/files/profile_file.h"
+#include "plugin/device/settings/card_file.h"
 #include "plugin/settings/settings_edit.h"
 
 #include <array>

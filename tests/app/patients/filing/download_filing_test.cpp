@@ -1,13 +1,13 @@
 #include "app/patients/filing/download_filing.h"
 
 #include "app/patients/filing/device_data_file.h"
-#include "common/foundation/clock.h"
-#include "gearbase/data/card_import.h"
+#include "common/foundation/values/clock.h"
+#include "gearbase/data/card/card_import.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
-#include "tests/support/memory_card.h"
 #include "tests/support/recording_notifier.h"
+#include "tests/support/simulation/memory_card.h"
 #include "tests/support/test_home.h"
 
 #include <deque>

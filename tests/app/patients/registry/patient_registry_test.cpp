@@ -1,5 +1,5 @@
 #include "app/patients/registry/patient_registry.h"
-#include "common/foundation/encoded_file.h"
+#include "common/foundation/storage/encoded_file.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"

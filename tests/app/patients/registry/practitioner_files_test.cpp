@@ -1,5 +1,5 @@
 #include "app/patients/registry/practitioner_files.h"
-#include "common/foundation/stored_file.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/test_home.h"
 
 #include <QDir>

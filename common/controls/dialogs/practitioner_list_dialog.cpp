@@ -1,0 +1,58 @@
+#include "common/controls/dialogs/practitioner_list_dialog.h"
+
+#include "common/controls/lists/paged_list.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/files/safe_path.h"
+
+#include <QDialogButtonBox>
+#include <QFile>
+#include <QLabel>
+#include <QVBoxLayout>
+
+CPractitionerListDlg::CPractitionerListDlg(const QString &folder, QWidget *parent)
+    : CQDVDialog(parent), m_folder(folder + "/PRT")
+{
+    setWindowTitle(text(Txt::ListOfPractitioners));
+    auto *title = new QLabel(text(Txt::ListOfPractitioners));
+    title->setFont(look::font(look::headingText, true));
+    const std::vector<CSmartList2ColumnAttrib> columns{
+        {text(Txt::Name), 170}, {text(Txt::Speciality), 140}, {text(Txt::Address_2025), 320}};
+    m_list = new CSmartList2Ctrl(columns, 15, text(Txt::Practitioner));
+    m_list->setObjectName("list");
+    m_list->AddExtraIcon("delete", true);
+    connect(m_list, &CSmartList2Ctrl::iconClicked, this, &CPractitionerListDlg::deleteSelected);
+    connect(m_list, &CSmartList2Ctrl::rowActivated, this, &CPractitionerListDlg::accept);
+
+    auto *layout = columnWithMargins(this);
+    layout->addWidget(title);
+    layout->addWidget(m_list);
+    layout->addWidget(addButtons());
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_list->setFocus();
+}
+
+void CPractitionerListDlg::AddPractitioner(const QString &identifier, const QString &name,
+                                           const QString &speciality, const QString &address)
+{
+    CSmartList2Row row(unsigned(m_list->rows().size()), identifier);
+    for (const QString &cell : {name, speciality, address})
+        row.AddCell(cell);
+    m_list->AddRow(std::move(row));
+    m_list->InitPage();
+}
+
+bool CPractitionerListDlg::takeBack()
+{
+    m_selected = m_list->GetSelectedRowID();
+    return true;
+}
+
+void CPractitionerListDlg::deleteSelected()
+{
+    m_selected = m_list->GetSelectedRowID();
+    const auto path = safeChild(m_folder, m_selected + ".ini");
+    if (m_selected.isEmpty() || !path || !QFile::remove(*path))
+        return;
+    m_list->DeleteRow(m_selected);
+    m_selected.clear();
+}

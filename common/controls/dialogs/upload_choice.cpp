@@ -1,0 +1,73 @@
+#include "common/controls/dialogs/upload_choice.h"
+
+#include "common/controls/style/look.h"
+
+#include <QButtonGroup>
+#include <QDateEdit>
+#include <QDialogButtonBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QRadioButton>
+
+namespace
+{
+
+QDate calendarDate(const CMyOleDateTime &date)
+{
+    return {date.GetYear(), date.GetMonth(), date.GetDay()};
+}
+
+} // namespace
+
+CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mode, QWidget *parent)
+    : CQDVDialog(parent), m_modes(new QButtonGroup(this)), m_date(new QDateEdit)
+{
+    auto *title = new QLabel(text(Txt::SendComplianceDataToTheDataServer));
+    title->setFont(look::font(look::headingText, true));
+    const bool serverHasSessions = mode == SVR_SENDING_MODE::SinceLastOnServer;
+    QString sinceLast = text(Txt::FromLastSessionRecordedOnTheData);
+    if (serverHasSessions)
+        sinceLast += ' ' + sessions.lastOnServer;
+    int id = 0;
+    for (const QString &caption : {sinceLast, text(Txt::From_3112), text(Txt::AllSessions_3113)}) {
+        auto *button = new QRadioButton(plainCaption(caption));
+        button->setObjectName("mode" + QString::number(id));
+        m_modes->addButton(button, id++);
+    }
+    m_modes->button(0)->setEnabled(serverHasSessions);
+    m_modes->button(int(mode))->setChecked(true);
+
+    m_date->setObjectName("date");
+    m_date->setCalendarPopup(true);
+    m_date->setDisplayFormat(
+        text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
+    if (!(sessions.first == sessions.last))
+        m_date->setDateRange(calendarDate(sessions.first), calendarDate(sessions.last));
+    m_date->setDate(calendarDate(sessions.proposed));
+    connect(m_date, &QDateEdit::dateChanged, this, [this] { m_modes->button(1)->setChecked(true); });
+
+    auto *layout = new QGridLayout(this);
+    layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
+    layout->setVerticalSpacing(look::gap);
+    layout->addWidget(title, 0, 0, 1, 3);
+    layout->setRowMinimumHeight(1, look::gap);
+    layout->addWidget(m_modes->button(0), 2, 0, 1, 3);
+    layout->addWidget(m_modes->button(1), 3, 0);
+    layout->addWidget(m_date, 3, 1);
+    layout->addWidget(m_modes->button(2), 4, 0, 1, 3);
+    layout->setRowMinimumHeight(5, look::gap);
+    layout->addWidget(addButtons(Txt::Send_3114), 6, 0, 1, 3);
+    layout->setColumnStretch(2, 1);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+SVR_SENDING_MODE CDlgSendToServer::GetServerSendingMode() const
+{
+    return SVR_SENDING_MODE(m_modes->checkedId());
+}
+
+CMyOleDateTime CDlgSendToServer::chosenDate() const
+{
+    const QDate date = m_date->date();
+    return {date.year(), date.month(), date.day(), 0, 0, 0};
+}

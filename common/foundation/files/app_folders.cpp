@@ -1,0 +1,44 @@
+#include "common/foundation/files/app_folders.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QFileInfo>
+#include <QStandardPaths>
+
+namespace
+{
+
+const QString profileName = QStringLiteral("kvomain.ini");
+
+QString programFolder()
+{
+    return QFileInfo(QStringLiteral("/proc/self/exe")).canonicalPath();
+}
+
+} // namespace
+
+QString AppFolders::home()
+{
+    QString folder = qEnvironmentVariable("KVO_HOME");
+    if (folder.isEmpty() && QFileInfo::exists(besideProgram(profileName)))
+        folder = programFolder();
+    if (folder.isEmpty())
+        folder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/kvomain";
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString AppFolders::inHome(const QString &name)
+{
+    return home() + '/' + name;
+}
+
+QString AppFolders::profile()
+{
+    return inHome(profileName);
+}
+
+QString AppFolders::besideProgram(const QString &name)
+{
+    return programFolder() + '/' + name;
+}

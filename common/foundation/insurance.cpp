@@ -1,8 +1,0 @@
-#include "common/foundation/insurance.h"
-
-void CSLDataInsuranceInfo::Serialize(Archive &archive)
-{
-    archive.version();
-    archive &name &address1 &address2 &postcode &town &state &country;
-    archive &phone &fax &email &web;
-}

@@ -1,0 +1,205 @@
+#include "common/foundation/patient/analysis_thresholds.h"
+
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_companion.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/texts.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace
+{
+
+const QString complianceSection = QStringLiteral("Compliance");
+const QString oximetrySection = QStringLiteral("Dovozeraro");
+
+/// Key in the profile and value, in stored order.
+template <typename Parameters, typename Visit>
+void visitValues(Parameters &p, Visit visit)
+{
+    visit("Desaturation", p.desaturationOn);
+    visit("DesaturationVal", p.desaturation);
+    visit("Tachycardy", p.tachycardiaOn);
+    visit("TachycardyRate", p.tachycardiaRate);
+    visit("TachycardyDuration", p.tachycardiaDuration);
+    visit("Bradycardy", p.bradycardiaOn);
+    visit("BradycardyRate", p.bradycardiaRate);
+    visit("BradycardyDuration", p.bradycardiaDuration);
+    visit("IZSaturation", p.saturationZoneOn);
+    visit("IZSaturationVal", p.saturationZone);
+}
+
+OxyAnalyzeParameters readOximetry(const ProfileFile &profile)
+{
+    OxyAnalyzeParameters parameters;
+    visitValues(parameters, [&]<typename T>(const char *key, T &value) {
+        value = static_cast<T>(profile.number(oximetrySection, key, static_cast<int>(value)));
+    });
+    return parameters;
+}
+
+} // namespace
+
+void OxyAnalyzeParameters::SetupFromAppIni()
+{
+    *this = readOximetry(appProfile());
+}
+
+void OxyAnalyzeParameters::WriteToAppIni() const
+{
+    ProfileFile &profile = appProfile();
+    ProfileFile::Changes changes(profile);
+    visitValues(*this, [&](const char *key, auto value) {
+        profile.setNumber(oximetrySection, key, static_cast<int>(value));
+    });
+    if (!changes.save())
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, profile.path()));
+}
+
+void OxyAnalyzeParameters::Serialize(Archive &archive)
+{
+    archive.version();
+    visitValues(*this, [&](const char *, auto &value) { archive &value; });
+}
+
+/// A compliance value: its key in the profile, and what replaces it when it is absent or out of bounds.
+struct AnalyzeParameters::Value {
+    const char *key;
+    std::uint32_t AnalyzeParameters::*member;
+    std::uint32_t standard;
+    std::uint32_t least = 0;
+    std::uint32_t most = 1;
+};
+
+std::span<const AnalyzeParameters::Value> AnalyzeParameters::values()
+{
+    using A = AnalyzeParameters;
+    constexpr std::uint32_t any = std::numeric_limits<std::uint32_t>::max();
+    static constexpr Value all[] = {
+        {"PrTimePercent", &A::m_pressurePercent, 90, 1, 99},
+        {"LkTimePercent", &A::m_leakPercent, 90, 1, 99},
+        {"HoursNumber", &A::m_hours, 4, 1, 23},
+        {"ActionTypeVisuRampe", &A::m_excludeRamp, 0},
+        {"ToutEvenement", &A::m_allEvents, 1},
+        {"WithoutHypopneaCNT", &A::m_withoutCentralHypopnoeas, 0},
+        {"WithoutApneaCNT", &A::m_withoutCentralApnoeas, 0},
+        {"AHIDispLowThreshold", &A::m_ahiLow, 10, 0, any},
+        {"AHIDispHighThreshold", &A::m_ahiHigh, 20, 0, any},
+        {"ExcludeTimeOverLimitLeak", &A::m_excludeOverLeak, 0},
+        {"PCTOVLLLowTH", &A::m_overLeakLow, 5, 0, 5},
+        {"PCTOVLLHighTH", &A::m_overLeakHigh, 10, 10, 100},
+        {"LeakDisplay", &A::m_leakDisplay, 1},
+    };
+    return all;
+}
+
+AnalyzeParameters::AnalyzeParameters()
+{
+    SetupFromAppIni();
+}
+
+bool AnalyzeParameters::operator==(const AnalyzeParameters &other) const
+{
+    return m_oximetry == other.m_oximetry && std::ranges::all_of(values(), [&](const Value &value) {
+               return this->*value.member == other.*value.member;
+           });
+}
+
+void AnalyzeParameters::SetupFromAppIni()
+{
+    ProfileFile &profile = appProfile();
+    // Older profiles hold one percentage for pressure and leak.
+    const QString oldKey = QStringLiteral("TimePercent");
+    if (profile.contains(complianceSection, oldKey)) {
+        const QString newKey = QStringLiteral("PrTimePercent");
+        const ProfileFile::Changes changes(profile);
+        const QString old = profile.text(complianceSection, oldKey);
+        if (!old.isEmpty() && profile.text(complianceSection, newKey).isEmpty())
+            profile.setNumber(complianceSection, newKey, profile.number(complianceSection, oldKey));
+        profile.remove(complianceSection, oldKey);
+    }
+    for (const Value &value : values())
+        this->*value.member = static_cast<std::uint32_t>(
+            profile.number(complianceSection, value.key, static_cast<int>(value.standard)));
+    m_oximetry = readOximetry(profile);
+}
+
+void AnalyzeParameters::WriteToAppIni() const
+{
+    ProfileFile &profile = appProfile();
+    const ProfileFile::Changes changes(profile);
+    for (const Value &value : values())
+        profile.setNumber(complianceSection, value.key, static_cast<int>(this->*value.member));
+    m_oximetry.WriteToAppIni(); // puts all of it on disk
+}
+
+void AnalyzeParameters::GetComplianceAnalysisParam(AnalyzeParameters &target) const
+{
+    for (const Value &value : values())
+        target.*value.member = this->*value.member;
+}
+
+void AnalyzeParameters::GetOximetryAnalysisParam(AnalyzeParameters &target) const
+{
+    target.m_oximetry = m_oximetry;
+}
+
+void AnalyzeParameters::CheckValuesBounds()
+{
+    for (const Value &value : values())
+        if (this->*value.member < value.least || this->*value.member > value.most)
+            this->*value.member = value.standard;
+}
+
+void AnalyzeParameters::Serialize(Archive &archive, const XMLPatientFile *companion)
+{
+    archive.version();
+    archive &m_allEvents &m_excludeRamp &m_withoutCentralApnoeas &m_withoutCentralHypopnoeas;
+    archive &m_hours &m_pressurePercent;
+    const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
+    XMLPatientFile own;
+    if (!archive.isLoading())
+        m_companionSaved = companion || saveCompanion(companionPath);
+    else if (companion || own.Load(companionPath))
+        readCompanion(companion ? *companion : own);
+    CheckValuesBounds();
+    m_oximetry.Serialize(archive);
+}
+
+void AnalyzeParameters::readCompanion(const XMLPatientFile &companion)
+{
+    const auto read = [&](void (XMLPatientFile::*get)(int &) const, std::uint32_t &value,
+                          std::uint32_t absent) {
+        int number = static_cast<int>(absent);
+        (companion.*get)(number);
+        value = static_cast<std::uint32_t>(number);
+    };
+    read(&XMLPatientFile::GetLkTimePercent, m_leakPercent, 0);
+    read(&XMLPatientFile::GetAHIDispLowThreshold, m_ahiLow, m_ahiLow);
+    read(&XMLPatientFile::GetAHIDispHighThreshold, m_ahiHigh, m_ahiHigh);
+    read(&XMLPatientFile::GetExcludeTimeOverLimitLeak, m_excludeOverLeak, 0);
+    read(&XMLPatientFile::GetPCTOVLLLowTH, m_overLeakLow, 5);
+    read(&XMLPatientFile::GetPCTOVLLHighTH, m_overLeakHigh, 10);
+    read(&XMLPatientFile::GetLeakDisplay, m_leakDisplay, 0);
+}
+
+bool AnalyzeParameters::saveCompanion(const QString &path) const
+{
+    XMLPatientFile companion;
+    if (!companion.openOrCreate(path))
+        return false;
+    writeCompanion(companion);
+    return companion.Save(path);
+}
+
+void AnalyzeParameters::writeCompanion(XMLPatientFile &companion) const
+{
+    companion.SetLkTimePercent(static_cast<int>(m_leakPercent));
+    companion.SetAHIDispLowThreshold(static_cast<int>(m_ahiLow));
+    companion.SetAHIDispHighThreshold(static_cast<int>(m_ahiHigh));
+    companion.SetExcludeTimeOverLimitLeak(static_cast<int>(m_excludeOverLeak));
+    companion.SetPCTOVLLLowTH(static_cast<int>(m_overLeakLow));
+    companion.SetPCTOVLLHighTH(static_cast<int>(m_overLeakHigh));
+    companion.SetLeakDisplay(static_cast<int>(m_leakDisplay));
+}

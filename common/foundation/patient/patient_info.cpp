@@ -1,0 +1,130 @@
+#include "common/foundation/patient/patient_info.h"
+
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_companion.h"
+#include "common/foundation/values/device_values.h"
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+constexpr char conclusionElement[] = "conclusion";
+constexpr char analystElement[] = "analyst";
+
+template <typename Info>
+auto names(Info &i)
+{
+    return std::array{&i.lastName, &i.firstName, &i.middleName, &i.maidenName};
+}
+
+/// The other texts except the notes, in stored order.
+template <typename Info>
+auto details(Info &i)
+{
+    return std::array{&i.bestHourToCall,  &i.bestHourToVisit, &i.socialSecurityNumber,
+                      &i.insuranceNumber, &i.groupNumber,     &i.policyHolderName,
+                      &i.relationship,    &i.home.line1,      &i.home.line2,
+                      &i.home.postcode,   &i.home.town,       &i.home.state,
+                      &i.home.country,    &i.home.phone,      &i.home.cellPhone,
+                      &i.other.line1,     &i.other.line2,     &i.other.postcode,
+                      &i.other.town,      &i.other.state,     &i.other.country,
+                      &i.other.phone,     &i.other.cellPhone, &i.email};
+}
+
+bool sameText(const QString *a, const QString *b)
+{
+    return a->compare(*b, Qt::CaseInsensitive) == 0;
+}
+
+} // namespace
+
+bool CSLDataPatientInfo::operator==(const CSLDataPatientInfo &other) const
+{
+    return std::ranges::equal(names(*this), names(other), sameText) &&
+           std::ranges::equal(details(*this), details(other), sameText) && birthDate == other.birthDate &&
+           secondDate == other.secondDate && sex == other.sex && maritalStatus == other.maritalStatus &&
+           height == other.height && weight == other.weight;
+}
+
+bool CSLDataPatientInfo::GetBMI(double &value) const
+{
+    value = 0;
+    if (height <= 0 || weight <= 0)
+        return false;
+    const double metres = height / 100.0;
+    value = weight / (metres * metres);
+    return true;
+}
+
+QString CSLDataPatientInfo::notesPart(std::size_t part) const
+{
+    const auto parts = CDM::SplitString(oxyNotes, g_NotesSeparator);
+    return parts.size() == 3 ? parts[part] : QString();
+}
+
+QString CSLDataPatientInfo::BuildOXY_CDXnotes(const QString &hdNotes, const QString &conclusion,
+                                              const QString &analyst)
+{
+    return hdNotes + g_NotesSeparator + conclusion + g_NotesSeparator + analyst;
+}
+
+void CSLDataPatientInfo::Serialize(Archive &archive, const XMLPatientFile *companion)
+{
+    archive.version();
+    for (QString *name : names(*this))
+        archive &*name;
+    archive &birthDate &sex &maritalStatus;
+    for (QString *detail : details(*this))
+        archive &*detail;
+    archive &height &weight &secondDate &techNotes &freeNotes;
+
+    const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
+    if (!archive.isLoading()) {
+        m_companionSaved = true;
+        QString remaining = !hasNoteParts() ? oxyNotes
+                            : companion     ? GetHDNotes()
+                                            : storeCompanionNotes(companionPath);
+        archive &remaining;
+        return;
+    }
+    archive &oxyNotes;
+    XMLPatientFile own;
+    if (companion || own.Load(companionPath))
+        readCompanion(companion ? *companion : own);
+}
+
+void CSLDataPatientInfo::readCompanion(const XMLPatientFile &companion)
+{
+    if (oxyNotes.contains(g_NotesSeparator))
+        return;
+    QString conclusion, analyst;
+    companion.GetHDdataText(conclusionElement, conclusion);
+    companion.GetHDdataText(analystElement, analyst);
+    oxyNotes = BuildOXY_CDXnotes(oxyNotes, conclusion, analyst);
+}
+
+bool CSLDataPatientInfo::hasNoteParts() const
+{
+    return CDM::SplitString(oxyNotes, g_NotesSeparator).size() == 3;
+}
+
+void CSLDataPatientInfo::writeCompanion(XMLPatientFile &companion) const
+{
+    if (!hasNoteParts())
+        return;
+    companion.SetHDdataText(conclusionElement, GetCDXConclusionNotes());
+    companion.SetHDdataText(analystElement, GetCDXAnalystNotes());
+}
+
+QString CSLDataPatientInfo::storeCompanionNotes(const QString &path)
+{
+    XMLPatientFile companion;
+    m_companionSaved = companion.openOrCreate(path);
+    if (m_companionSaved) {
+        writeCompanion(companion);
+        m_companionSaved = companion.Save(path);
+    }
+    return m_companionSaved ? GetHDNotes() : oxyNotes;
+}

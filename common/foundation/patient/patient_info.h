@@ -1,0 +1,63 @@
+#pragma once
+
+#include "common/foundation/storage/archive.h"
+#include "common/foundation/values/date_time.h"
+
+#include <QString>
+
+class XMLPatientFile;
+
+enum class Sex : std::int32_t { NotGiven = 0, Male = 1, Female = 2 };
+
+struct PostalAddress {
+    QString line1, line2, postcode, town, state, country, phone, cellPhone;
+};
+
+/// Who a patient is: names, birth date, addresses, insurance numbers, measures and notes.
+class CSLDataPatientInfo
+{
+public:
+    QString firstName, middleName, lastName, maidenName;
+    CMyOleDateTime birthDate = CMyOleDateTime::null();
+    Sex sex = Sex::NotGiven;
+    std::int32_t maritalStatus = 0; ///< 0 not given, 1 single, 2 married, 3 separated, 4 divorced, 5 widowed
+    PostalAddress home;
+    QString email;
+    PostalAddress other;
+    QString bestHourToCall, bestHourToVisit;
+    QString socialSecurityNumber, insuranceNumber, groupNumber, policyHolderName, relationship;
+    std::int32_t height = 0; ///< cm, 0 not given
+    std::int32_t weight = 0; ///< kg, 0 not given
+    CMyOleDateTime secondDate = CMyOleDateTime::null();
+    QString techNotes, freeNotes;
+    QString oxyNotes; ///< HD notes, conclusion and analyst's notes, joined by "$*$"
+
+    void Clear() { *this = CSLDataPatientInfo(); }
+    /// Ignores case, and the notes.
+    bool operator==(const CSLDataPatientInfo &other) const;
+
+    bool GetAge(int &years) const { return birthDate.GetAge(years); }
+    bool GetBMI(double &value) const;
+    QString GetHDNotes() const { return notesPart(0); }
+    QString GetCDXConclusionNotes() const { return notesPart(1); }
+    QString GetCDXAnalystNotes() const { return notesPart(2); }
+    static QString BuildOXY_CDXnotes(const QString &hdNotes, const QString &conclusion,
+                                     const QString &analyst);
+
+    /// Conclusion and analyst's notes live in the companion file. When they could not be stored there,
+    /// the archive keeps the whole text and companionSaved() is false.
+    /// With `companion` that file is the caller's: he has read it, or saves it after writeCompanion().
+    void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
+    bool companionSaved() const { return m_companionSaved; }
+    /// Adds conclusion and analyst's notes to the others, unless they are there.
+    void readCompanion(const XMLPatientFile &companion);
+    void writeCompanion(XMLPatientFile &companion) const;
+
+private:
+    bool hasNoteParts() const;
+    QString notesPart(std::size_t part) const;
+    /// Answers what is left for the archive.
+    QString storeCompanionNotes(const QString &path);
+
+    bool m_companionSaved = true;
+};

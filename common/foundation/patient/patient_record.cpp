@@ -1,0 +1,226 @@
+#include "common/foundation/patient/patient_record.h"
+
+#include "common/foundation/files/pending_file.h"
+#include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/storage/encoded_file.h"
+#include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/texts.h"
+
+#include <QDir>
+
+#include <algorithm>
+
+CSLDataPatient::CSLDataPatient(const QString &identifier, const QString &patientRoot)
+    : m_puid(identifier), m_root(patientRoot)
+{
+    while (m_root.endsWith('/'))
+        m_root.chop(1);
+    if (!patientRoot.isEmpty())
+        m_root += '/';
+}
+
+QString CSLDataPatient::folder() const
+{
+    return safeChild(m_root, m_puid + g_PatientFolderSuffix).value_or(QString());
+}
+
+QString CSLDataPatient::fileIdentifier() const
+{
+    return m_puid.startsWith(g_DeletedPatientPrefix) ? m_puid.mid(g_DeletedPatientPrefix.size()) : m_puid;
+}
+
+QString CSLDataPatient::patientFile() const
+{
+    return pathIgnoringCase(safeChild(folder(), fileIdentifier() + g_ExtPatientFile).value_or(QString()));
+}
+
+int CSLDataPatient::Load(bool silent)
+{
+    const QString path = patientFile();
+    const auto tell = [&](const QString &file) {
+        if (!silent)
+            Notifier::current().tell(formatText(Txt::UnableToOpenFile, file));
+    };
+    m_unreadable = m_missing = false;
+    try {
+        Archive archive = CEncodedFile(path).read();
+        Serialize(archive);
+        if (m_companion == XMLPatientFile::Found::Locked || m_companion == XMLPatientFile::Found::Damaged)
+            tell(XMLPatientFile::pathFor(path));
+        return 0;
+    } catch (const FileError &error) {
+        m_missing = error.cause == FileError::Cause::Missing;
+        if (m_missing)
+            return -1;
+    } catch (const ArchiveError &) {
+    }
+    m_unreadable = true;
+    // The companion may be sound: saving, once the damaged file is set aside, must not blank it.
+    if (XMLPatientFile companion; readCompanion(companion, path)) {
+        info.readCompanion(companion);
+        m_thresholds.readCompanion(companion);
+    }
+    tell(path);
+    return -1;
+}
+
+bool CSLDataPatient::readCompanion(XMLPatientFile &companion, const QString &patientFile)
+{
+    m_companion = companion.read(XMLPatientFile::pathFor(patientFile));
+    return m_companion == XMLPatientFile::Found::Content;
+}
+
+int CSLDataPatient::Save(bool showError)
+{
+    try {
+        store();
+        return 0;
+    } catch (const FileError &error) {
+        if (showError)
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, error.path));
+        return -1;
+    }
+}
+
+void CSLDataPatient::store()
+{
+    const auto denied = [](const QString &path) {
+        return FileError(path, FileError::Cause::Denied, "cannot be replaced");
+    };
+    const QString path = patientFile(), companionPath = XMLPatientFile::pathFor(path);
+    if (path.isEmpty())
+        throw denied(m_puid);
+    if (m_companion == XMLPatientFile::Found::Locked)
+        throw denied(companionPath);
+    if (m_unreadable || (m_missing && QFileInfo::exists(path)) ||
+        !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
+        throw denied(path);
+    Archive archive = Archive::writing(path);
+    XMLPatientFile companion;
+    if (!companion.openOrCreate(companionPath)) {
+        Serialize(archive); // keeps all the notes
+        CEncodedFile(path).write(archive);
+        m_missing = false;
+        throw denied(companionPath);
+    }
+    info.writeCompanion(companion);
+    m_thresholds.writeCompanion(companion);
+    serialize(archive, &companion);
+    PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
+    PendingFile(companionPath, companion.bytes()).commit();
+    newRecord.commit();
+    m_missing = false;
+}
+
+void CSLDataPatient::Serialize(Archive &archive)
+{
+    // Identity and thresholds are read from one companion: parsed once, not twice.
+    XMLPatientFile companion;
+    const bool isRead = archive.isLoading() && readCompanion(companion, archive.fileName());
+    serialize(archive, isRead ? &companion : nullptr);
+}
+
+void CSLDataPatient::serialize(Archive &archive, const XMLPatientFile *companion)
+{
+    archive.version();
+    QString storedIdentifier = m_puid; // the record keeps the one it was made with
+    archive &storedIdentifier;
+    info.Serialize(archive, companion);
+    archive &m_deviceSet &m_deviceDate &m_deviceType &m_deviceSerialNumber;
+    for (CSLDataPhysician &physician : physicians)
+        physician.Serialize(archive);
+    insurance.Serialize(archive);
+    archive &m_downloads;
+    m_thresholds.Serialize(archive, companion);
+    param.Serialize(archive);
+}
+
+bool CSLDataPatient::setAsideDamagedFile()
+{
+    const QString path = patientFile();
+    if (m_unreadable && QFileInfo::exists(path))
+        m_unreadable = !copyAside(path, ".damaged");
+    else
+        m_unreadable = false;
+    return !m_unreadable;
+}
+
+bool CSLDataPatient::MarkAsDeleted()
+{
+    const auto target = safeChild(m_root, g_DeletedPatientPrefix + m_puid + g_PatientFolderSuffix);
+    // Renaming could replace an empty folder without a word.
+    return target && QFileInfo(folder()).isDir() && !QFileInfo::exists(*target) &&
+           QDir().rename(folder(), *target);
+}
+
+QString CSLDataPatient::GetPatientPhotoFileName() const
+{
+    if (folder().isEmpty())
+        return {};
+    // Name filters ignore case.
+    const QFileInfoList photos =
+        QDir(folder()).entryInfoList({"*.jpg", "*.gif", "*.bmp"}, QDir::Files | QDir::Hidden, QDir::Name);
+    auto photo = std::ranges::find(photos, fileIdentifier(), &QFileInfo::completeBaseName);
+    if (photo == photos.end())
+        photo = std::ranges::find_if_not(photos, &QFileInfo::isHidden);
+    return photo == photos.end() ? QString() : photo->filePath();
+}
+
+int CSLDataPatient::SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save)
+{
+    m_deviceSet = type == DeviceType::None ? 0 : 1;
+    m_deviceType = type;
+    m_deviceSerialNumber = serialNumber;
+    m_deviceDate = CMyOleDateTime::GetTickCount();
+    return save ? Save(true) : 0;
+}
+
+int CSLDataPatient::GetCurrentDevice(DeviceType &type, QString &serialNumber) const
+{
+    const bool isSet = m_deviceSet == 1;
+    type = isSet ? m_deviceType : DeviceType::None;
+    serialNumber = isSet ? m_deviceSerialNumber : QString();
+    return isSet ? 0 : -1;
+}
+
+bool CSLDataPatient::CheckIfNewCompliance(const CSLDataObservance &candidate, QString &label) const
+{
+    label.clear();
+    // A download read again with its recordings is new beside a stored one that lacks them.
+    const auto stored = std::ranges::find_if(m_downloads, [&](const CSLDataObservance &download) {
+        return download == candidate && (download.hasOximetry || !candidate.hasOximetry);
+    });
+    if (stored == m_downloads.end())
+        return true;
+    label = stored->label;
+    return false;
+}
+
+int CSLDataPatient::FindDownload(const CSLDataObservance &candidate) const
+{
+    return std::ranges::find(m_downloads, candidate) == m_downloads.end() ? -1 : 0;
+}
+
+void CSLDataPatient::AddTechNotes(const QString &text)
+{
+    info.techNotes += info.techNotes.isEmpty() ? text : "\r\n" + text;
+}
+
+void CSLDataPatient::Get_Physician_Pratician(QString &physician, QString &practitioner) const
+{
+    const auto is = [](auto... specialities) {
+        return [=](const CSLDataPhysician &candidate) {
+            return ((candidate.Speciality == specialities) || ...);
+        };
+    };
+    const auto specialist =
+        std::ranges::find_if(physicians, is(Speciality::Pneumologist, Speciality::SleepSpecialist));
+    if (specialist != physicians.end())
+        physician = specialist->GetPhysicianTitleAndNameStr();
+    const auto generalist = std::ranges::find_if(physicians, is(Speciality::GeneralPractitioner));
+    if (generalist != physicians.end())
+        practitioner = generalist->GetPhysicianTitleAndNameStr();
+}

@@ -1,0 +1,37 @@
+#include "common/foundation/texts/notifier.h"
+
+#include <QTextStream>
+
+#include <mutex>
+
+namespace
+{
+
+class ConsoleNotifier : public Notifier
+{
+public:
+    void tell(const QString &message) override { QTextStream(stderr) << message << '\n'; }
+    void tell(const std::vector<CError> &errors) override
+    {
+        for (const CError &error : errors)
+            tell(error.GetTypeStr() + ": " + error.GetMsg());
+    }
+    void open(const QString &path) override { tell(path); }
+};
+
+std::mutex mutex;
+std::shared_ptr<Notifier> installed = std::make_shared<ConsoleNotifier>();
+
+} // namespace
+
+Notifier &Notifier::current()
+{
+    const std::lock_guard lock(mutex);
+    return *installed;
+}
+
+void Notifier::install(std::shared_ptr<Notifier> notifier)
+{
+    const std::lock_guard lock(mutex);
+    installed = notifier ? std::move(notifier) : std::make_shared<ConsoleNotifier>();
+}

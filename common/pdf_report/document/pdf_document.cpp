@@ -1,0 +1,181 @@
+#include "common/pdf_report/document/pdf_document.h"
+
+#include "common/foundation/texts/texts.h"
+#include "common/foundation/values/clock.h"
+#include "common/pdf_report/document/pdf_canvas.h"
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QScopeGuard>
+
+#include <hpdf.h>
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr quint16 japanese = 1041;
+
+bool canBeWritten(const QString &path)
+{
+    const QFileInfo file(path);
+    if (path.isEmpty() || (file.exists() && !(file.isFile() && file.isWritable())))
+        return false;
+    const QFileInfo folder(file.absolutePath());
+    return folder.isDir() && folder.isWritable();
+}
+
+} // namespace
+
+CPDFDocument::CPDFDocument(quint16 language)
+    : m_language(language), m_canvas(language == japanese ? std::make_unique<PdfCanvas>("MS Mincho")
+                                                          : std::make_unique<PdfCanvas>()),
+      m_version(QCoreApplication::applicationVersion())
+{
+}
+
+CPDFDocument::~CPDFDocument() = default;
+
+void CPDFDocument::SetBMarginInfos(const QString &text, const CTextBox &style)
+{
+    m_footer = text;
+    m_footerStyle = style;
+}
+
+void CPDFDocument::SetHeaderString(const QString &first, const QString &second, const QString &third)
+{
+    m_header = first + second + third;
+}
+
+bool CPDFDocument::NewDocument(const QString &path)
+{
+    discard();
+    if (!canBeWritten(path))
+        return false;
+    if (m_options.passwordIsUnreadable)
+        throw CPDFException(HPDF_ENCRYPT_INVALID_PASSWORD,
+                            formatText(Txt::PdfPasswordUnreadable, CPDFOptions::path()));
+    if (!m_options.password.isEmpty())
+        m_canvas->file().protect(m_options.password);
+    m_path = path;
+    m_pages.push_back({m_canvas->file().addPage(), {}});
+    turnTo(1);
+    startPage(m_defaultSize);
+    return true;
+}
+
+Canvas &CPDFDocument::canvas()
+{
+    return *m_canvas;
+}
+
+int CPDFDocument::AddPages(const CPDFPageSize &size, int count)
+{
+    if (!isOpen())
+        throw CPDFException(HPDF_INVALID_DOCUMENT, "AddPage");
+    for (int i = 0; i < count; ++i) {
+        m_pages.push_back({m_canvas->file().addPage(), size});
+        m_canvas->file().resize(m_pages.back().handle, size.width, size.height);
+        turnTo(static_cast<int>(m_pages.size()));
+    }
+    return static_cast<int>(m_pages.size());
+}
+
+void CPDFDocument::GotoPage(int page)
+{
+    if (page > std::ssize(m_pages))
+        AddPages(page - static_cast<int>(m_pages.size()));
+    else if (page >= 1 && page != m_current)
+        turnTo(page);
+}
+
+void CPDFDocument::turnTo(int page)
+{
+    m_current = page;
+    m_canvas->setPage(m_pages[page - 1].handle, m_pages[page - 1].size.height);
+}
+
+CPDFPageSize CPDFDocument::GetPageSize(int page) const
+{
+    if (page == -1)
+        page = m_current;
+    return page >= 1 && page <= std::ssize(m_pages) ? m_pages[page - 1].size : m_defaultSize;
+}
+
+double CPDFDocument::makeRoom(double y, double height)
+{
+    constexpr double tolerance = 0.01;
+    const CDoubleRect area = GetPageSize().printable();
+    if (y <= area.top + tolerance)
+        return area.top;
+    if (y < area.bottom && y + height <= area.bottom + tolerance)
+        return y;
+    AddPages(1);
+    return m_defaultSize.top;
+}
+
+void CPDFDocument::startPage(const CPDFPageSize &size)
+{
+    if (!isOpen() || m_canvas->hasDrawnOn(m_pages[m_current - 1].handle)) {
+        AddPages(size, 1);
+        return;
+    }
+    Page &page = m_pages[m_current - 1];
+    m_canvas->file().resize(page.handle, size.width, size.height);
+    page.size = size;
+    turnTo(m_current);
+}
+
+bool CPDFDocument::isBlank() const
+{
+    return std::ranges::none_of(m_pages, [&](const Page &page) { return m_canvas->hasDrawnOn(page.handle); });
+}
+
+void CPDFDocument::drawBottomMargin(const QString &footer)
+{
+    constexpr double gap = 4, numberWidth = 60;
+    const CDoubleRect area = GetPageSize().printable();
+    double y = area.bottom + gap;
+    m_canvas->setBlend(Blend::Normal);
+    m_canvas->setPen(CColor(160, 160, 160));
+    m_canvas->lines({QLineF(area.left, y, area.right, y)});
+    y += gap;
+
+    CTextBox small = m_footerStyle;
+    small.SetFontSize(7);
+    small.SetFontStyle(TXT_FONT_STYLE::Normal);
+    small.SetFontColor(BASIC_COLOR::Black);
+    small.SetVAlign(VAlign::Top);
+    small.SetHAlign(HAlign::Right);
+    const double line = m_canvas->text(QString("%1 / %2").arg(m_current).arg(m_pages.size()),
+                                       {area.right - numberWidth, y, area.right, y}, small);
+    small.SetHAlign(HAlign::Left);
+    const CDoubleRect header(area.left, y, area.right - numberWidth, y + 3 * line);
+    y += std::max(line, m_canvas->text(m_header, header, small, Fit::Wrap)) + gap;
+
+    const double height = m_canvas->textSize(footer, m_footerStyle, area.Width()).height();
+    m_canvas->text(footer, {area.left, y, area.right, y + height}, m_footerStyle, Fit::Overflow);
+}
+
+void CPDFDocument::Close()
+{
+    if (!isOpen())
+        return;
+    const auto closing = qScopeGuard([this] { discard(); });
+    const QString program = (text(Txt::KVO) + ' ' + m_version).trimmed();
+    const QString footer =
+        m_footer.isEmpty() ? program + " - " + Clock::now().Format(text(Txt::DatePattern)) : m_footer;
+    for (int page = 1; page <= std::ssize(m_pages); ++page) {
+        turnTo(page);
+        drawBottomMargin(footer);
+    }
+    m_canvas->file().write(m_path);
+}
+
+void CPDFDocument::discard()
+{
+    m_canvas->discardFile();
+    m_pages.clear();
+    m_current = 0;
+}

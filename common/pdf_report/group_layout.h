@@ -1,7 +1,0 @@
-#pragma once
-
-#include "common/pdf_report/report_data.h"
-#include "common/pdf_report/report_strip.h"
-
-/// The title and the groups of a report, from top to bottom, in that width.
-std::vector<ReportStrip> layOutGroups(const ReportData &report, Canvas &canvas, double width);

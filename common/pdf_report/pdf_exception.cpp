@@ -1,8 +1,0 @@
-#include "common/pdf_report/pdf_exception.h"
-
-#include "common/foundation/texts.h"
-
-CPDFException::CPDFException(std::uint32_t status, const QString &operation)
-    : std::runtime_error(formatText(Txt::PdfError, operation, status).toStdString())
-{
-}

@@ -1,0 +1,89 @@
+#include "gearbase/data/download/device_data.h"
+
+#include "common/foundation/texts/notifier.h"
+
+#include <algorithm>
+
+namespace
+{
+
+void takeLarger(CMyOleDateTimeSpan &mine, const CMyOleDateTimeSpan &other)
+{
+    if (mine.isValid() && other.isValid() && other > mine)
+        mine = other;
+}
+
+/// Drops records that only repeat the one before; a recorded change stays.
+void collapseRepeated(DateFilteredArray<CKestoBaseSettings> &settings)
+{
+    settings.ResetFilter();
+    for (int i = 1; i < settings.GetViewCount();) {
+        const CKestoBaseSettings &record = *settings.GetAt(i);
+        if (!record.IsReliableTimeStamp() && settings.GetAt(i - 1)->IsContentEqual(record))
+            settings.RemoveAt(i);
+        else
+            ++i;
+    }
+}
+
+} // namespace
+
+int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
+{
+    const auto *other = dynamic_cast<const CKestoBaseData *>(&otherData);
+    if (!other || other == this || other->m_deviceType != m_deviceType ||
+        other->m_serialNumber != m_serialNumber || other->m_downloadDate < m_downloadDate)
+        return -1;
+
+    m_softwareVersion = other->m_softwareVersion;
+    takeLarger(m_hourMeter, other->m_hourMeter);
+    m_downloadDate = std::max(m_downloadDate, other->m_downloadDate);
+    takeLarger(m_hourMeterAtFirst, other->m_hourMeterAtFirst);
+    m_totalSessions = std::max(m_totalSessions, other->m_totalSessions);
+    takeLarger(m_complianceDuration, other->m_complianceDuration);
+    if (other->m_firstCompliance.isSet() &&
+        (!m_firstCompliance.isSet() || m_firstCompliance > other->m_firstCompliance))
+        m_firstCompliance = other->m_firstCompliance;
+    m_notes += other->m_notes;
+
+    m_sessions.AddAllFrom(other->m_sessions);
+    m_settings.AddAllFrom(other->m_settings);
+    collapseRepeated(m_settings);
+    m_infos.AddAllFrom(other->m_infos);
+    m_errors.AddAllFrom(other->m_errors);
+    m_humidifierErrors.AddAllFrom(other->m_humidifierErrors);
+    m_accessoryErrors.AddAllFrom(other->m_accessoryErrors);
+
+    if (m_origin == COMPLIANCE_ORIGIN::None)
+        m_origin = other->m_origin;
+    else if (m_origin != other->m_origin)
+        m_origin = COMPLIANCE_ORIGIN::Merged;
+    if (m_sourcePath.isEmpty())
+        m_sourcePath = other->m_sourcePath;
+    if (other->m_oxyIndex) {
+        if (m_oxyIndex)
+            m_oxyIndex->MergeData(*other->m_oxyIndex);
+        else
+            m_oxyIndex = std::make_unique<CSLDataOxyIndex>(*other->m_oxyIndex);
+    }
+    return 0;
+}
+
+void CKestoBaseData::SetFilterBounds(const CMyOleDateTime &from, const CMyOleDateTime &to)
+{
+    m_sessions.SetFilter(from, to, false);
+    m_settings.SetFilter(from, to, true);
+    // Without a change in the period one record is shown: that in force when the first night begins, at noon.
+    if (m_settings.IsFilterActive() && !m_settings.HasElementBetween(from, to)) {
+        const CMyOleDateTime endOfMorning = from + CMyOleDateTimeSpan(0, 11, 59, 59);
+        m_settings.SetFilter(endOfMorning, endOfMorning, true);
+    }
+}
+
+void CKestoBaseData::DisplaySessionOverlapProblem() const
+{
+    const int rejected = m_sessions.GetRejectedCount();
+    if (rejected > 0)
+        Notifier::current().tell(formatText(Txt::TheProgramHasDetectedAnOverlappingSession, rejected) + '\n' +
+                                 text(Txt::TheTimeChangeOfTheDeviceCan));
+}

@@ -1,0 +1,177 @@
+#include "gearbase/data/download/device_data.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr std::uint16_t recordStart = 0xFEA1, recordEnd = 0x0392;
+
+/// The ring of sessions with the oldest word first.
+class LinearRing
+{
+public:
+    /// Empty unless the whole ring lies inside the download and the write position inside the ring.
+    LinearRing(const QByteArray &download, const CKestoBaseData::SessionRing &ring) : m_ring(ring)
+    {
+        const std::int64_t start = offsetInDownload(ring.ringAddress);
+        const std::int64_t size = 2 * static_cast<std::int64_t>(ring.ringSize);
+        const std::int64_t split = 2 * (static_cast<std::int64_t>(ring.writePosition) - ring.ringAddress);
+        if (start < ring.imageOffset || start + size > download.size() || split < 0 || split > size)
+            return;
+        m_bytes = download.mid(start + split, size - split) + download.mid(start, split);
+    }
+
+    qsizetype size() const { return m_bytes.size(); }
+    bool contains(std::uint32_t address) const
+    {
+        return address >= m_ring.ringAddress && address - m_ring.ringAddress <= m_ring.ringSize;
+    }
+    /// The end of the ring is the same place as its start.
+    qsizetype positionOf(std::uint32_t address) const
+    {
+        return 2 *
+               ((static_cast<qsizetype>(address) + m_ring.ringSize - m_ring.writePosition) % m_ring.ringSize);
+    }
+    bool hasWordAt(qsizetype position, std::uint16_t word) const
+    {
+        return position + 1 < m_bytes.size() && static_cast<std::uint8_t>(m_bytes[position]) == word >> 8 &&
+               static_cast<std::uint8_t>(m_bytes[position + 1]) == (word & 0xFF);
+    }
+    QByteArray between(qsizetype from, qsizetype to) const
+    {
+        return m_bytes.mid(from, std::max<qsizetype>(to - from, 0));
+    }
+
+private:
+    std::int64_t offsetInDownload(std::uint32_t address) const
+    {
+        return (static_cast<std::int64_t>(address) - m_ring.imageAddress) * 2 + m_ring.imageOffset;
+    }
+
+    const CKestoBaseData::SessionRing m_ring;
+    QByteArray m_bytes;
+};
+
+} // namespace
+
+int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN origin)
+{
+    const LinearRing linear(m_rawData, ring);
+    auto remaining = static_cast<int>(std::min(GetTotalSessionsCount(), 0x7FFFFFFFU));
+    if (linear.size() == 0 || (remaining > 0 && !linear.contains(ring.newestSession)))
+        return -1;
+
+    const qsizetype recordSize = 2 * static_cast<qsizetype>(ring.recordWords);
+    int decoded = 0;
+    qsizetype end = linear.size(); // of what no record has taken yet
+    std::uint32_t address = ring.newestSession;
+    while (remaining > 0 && linear.contains(address)) {
+        const qsizetype position = linear.positionOf(address);
+        const qsizetype trailer = position + 2 + recordSize;
+        if (position >= end || !linear.hasWordAt(position, recordStart) ||
+            !linear.hasWordAt(trailer, recordEnd))
+            break;
+        const QByteArray record = linear.between(position + 2, trailer) + linear.between(trailer + 2, end);
+        if (auto session = CreateAndParseSession(remaining, record, static_cast<int>(ring.recordWords),
+                                                 address, origin)) {
+            AddSession(std::move(session));
+            ++decoded;
+        }
+        --remaining;
+        end = position;
+    }
+    return decoded;
+}
+
+CKestoBaseSession *CKestoBaseData::GetSession(int viewIndex)
+{
+    return viewIndex < GetSessionCount() ? m_sessions.GetAt(viewIndex) : nullptr;
+}
+
+CKestoBaseSession *CKestoBaseData::GetSession(const CMyOleDateTime &start) const
+{
+    const int index = m_sessions.FindExactDate(start);
+    return index >= 0 ? m_sessions.GetAt(index) : nullptr;
+}
+
+CKestoBaseSettings *CKestoBaseData::GetSettings(int viewIndex) const
+{
+    return viewIndex < GetSettingsCount() ? m_settings.GetAt(viewIndex) : nullptr;
+}
+
+CKestoBaseSettings *CKestoBaseData::GetSettings(const CMyOleDateTime &date, bool acceptEarlier) const
+{
+    const int index = m_settings.FindByDate(date, acceptEarlier);
+    return index >= 0 ? m_settings.GetAt(index) : nullptr;
+}
+
+CKestoBaseSession *CKestoBaseData::GetNotOKSession(int index) const
+{
+    if (index < 0)
+        throw std::invalid_argument("no session at a negative place");
+    return index < GetNotOKSessionCount() ? m_invalidSessions[static_cast<std::size_t>(index)].get()
+                                          : nullptr;
+}
+
+int CKestoBaseData::AddSession(std::unique_ptr<CKestoBaseSession> session)
+{
+    using Sessions = DateFilteredArray<CKestoBaseSession>;
+    if (session && session->GetState() == SESSION_STATE::Ok) {
+        const int result = m_sessions.Add(std::move(session));
+        if (result != Sessions::NotStored)
+            return result;
+    }
+    return AddInvalidSession(std::move(session));
+}
+
+int CKestoBaseData::AddInvalidSession(std::unique_ptr<CKestoBaseSession> session)
+{
+    constexpr int notAccepted = -1;
+    if (!session)
+        return notAccepted;
+    const CMyOleDateTime start = session->GetDateTime();
+    const bool known = start.isValid() && std::ranges::any_of(m_invalidSessions, [&](const auto &other) {
+                           return other->GetDateTime() == start && *other == *session;
+                       });
+    if (!known)
+        m_invalidSessions.push_back(std::move(session));
+    return notAccepted;
+}
+
+void CKestoBaseData::DestroySessions()
+{
+    m_sessions.RemoveAll();
+    m_invalidSessions.clear();
+}
+
+int CKestoBaseData::AddSettings(std::unique_ptr<CKestoBaseSettings> settings)
+{
+    return m_settings.Add(std::move(settings));
+}
+
+void CKestoBaseData::AddTempSettings(std::unique_ptr<CKestoBaseSettings> settings)
+{
+    m_undatedSettings.insert(m_undatedSettings.begin(), std::move(settings));
+}
+
+void CKestoBaseData::TimeStampAndRegisterSettings()
+{
+    constexpr std::size_t mostRecords = 10;
+    if (m_undatedSettings.empty())
+        return;
+    DestroySettings();
+    std::vector<CMyOleDateTime> dates; // newest first, as the records from the end of the list
+    bool oldestIsSessionStart = false;
+    GetSettingsDatesArray(dates, oldestIsSessionStart);
+
+    const std::size_t dated = std::min(dates.size(), mostRecords);
+    for (std::size_t k = std::min(dated, m_undatedSettings.size()); k-- > 0;) {
+        auto &record = m_undatedSettings[m_undatedSettings.size() - 1 - k];
+        record->SetDate(dates[k]);
+        if (k + 1 != dated || !oldestIsSessionStart)
+            record->SetTimeStampReliable();
+        AddSettings(std::move(record));
+    }
+    RemoveAllTempSettings();
+}

@@ -1,0 +1,57 @@
+#include "gearbase/dialogs/card/card_writing.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/patient/patient_change.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/values/clock.h"
+#include "gearbase/data/card/settings_card.h"
+#include "gearbase/data/download/device_settings.h"
+
+namespace
+{
+
+constexpr std::uint16_t patientNamesGroup = 0x0001;
+
+bool upload(CDeviceSDcard &card, CKestoBaseSettings &settings, const CSLDataPatient *patient)
+{
+    QString lastName, firstName, physician, practitioner;
+    if (patient && card.GetMask() & patientNamesGroup) {
+        lastName = patient->info.lastName;
+        firstName = patient->info.firstName;
+        patient->Get_Physician_Pratician(physician, practitioner);
+    }
+    return card.UploadData(&settings, lastName, firstName, physician, practitioner) == 1;
+}
+
+QString technicalNote(const std::vector<QString> &lines)
+{
+    QString note = "-----" + text(Txt::PatientCard) + " / " + text(Txt::Settings) + " / " +
+                   Clock::now().Format(" %Y-%m-%d %H:%M:%S -----");
+    for (const QString &line : lines)
+        note += "\r\n" + line;
+    return note;
+}
+
+} // namespace
+
+void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, CSLDataPatient *patient,
+                     QWidget *parent)
+{
+    if (card.GetMask() == 0)
+        return;
+    std::vector<QString> lines;
+    settings.GetStrSettings(lines, card.GetMask());
+    if (CDlgConfirmation(parent).ShowTableDlg(Txt::WarningYouAreAboutToWriteOn, Txt::DoYouWantToContinue,
+                                              lines, "memory-card-warning", true) != BoxResult::Ok)
+        return;
+    if (!upload(card, settings, patient)) {
+        CDlgConfirmation(parent).ShowConfirmationDlg(Txt::OperationFailed, Txt{}, "error", false);
+        return;
+    }
+    CDlgConfirmation(parent).ShowConfirmationDlg(Txt::WriteDone, Txt::YouCanRemoveMemoryCardFromReader,
+                                                 "memory-card-done", false);
+    if (patient && card.GetCardType() == SDCARD_CARD_TYPE::Patient &&
+        MsgDlg(parent).DoModal(Txt::Confirmation, Txt::DoYouWantToSaveTheseSettings, Buttons::YesNo) ==
+            BoxResult::Yes)
+        changePatient(*patient, [&](CSLDataPatient &stored) { stored.AddTechNotes(technicalNote(lines)); });
+}

@@ -1,0 +1,166 @@
+#include "gearbase/dialogs/device/clock_dialog.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/style/look.h"
+#include "common/foundation/values/clock.h"
+#include "gearbase/dialogs/fields/month_calendar.h"
+
+#include <QGridLayout>
+#include <QGroupBox>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QRegularExpression>
+#include <QTimeEdit>
+#include <QTimer>
+
+/// A time field that leaves an incomplete time standing. A plain one would go back to an earlier time on the
+/// way to OK, and that would be programmed.
+class TimeField : public QTimeEdit
+{
+public:
+    TimeField() { setLocale(QLocale::c()); } // "AM" and "PM" in every language
+
+    bool isComplete() const
+    {
+        static const QRegularExpression whole("^\\d+:\\d+( [AP]M)?$",
+                                              QRegularExpression::CaseInsensitiveOption);
+        return whole.match(text()).hasMatch();
+    }
+
+protected:
+    void fixup(QString &input) const override
+    {
+        if (isComplete())
+            QTimeEdit::fixup(input);
+    }
+
+    void focusOutEvent(QFocusEvent *event) override
+    {
+        if (isComplete())
+            QTimeEdit::focusOutEvent(event);
+        else
+            lineEdit()->event(event);
+    }
+
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        if (!isComplete() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+            event->ignore();
+        else
+            QTimeEdit::keyPressEvent(event);
+    }
+};
+
+namespace
+{
+
+QDate dayOf(const CMyOleDateTime &time)
+{
+    return {time.GetYear(), time.GetMonth(), time.GetDay()};
+}
+
+} // namespace
+
+SetHourDlg::SetHourDlg(const CMyOleDateTime &preset, bool twelveHours, QWidget *parent)
+    : CQDVDialog(parent), m_dateTime(Calendar::reaches(dayOf(preset)) ? preset : Clock::now()),
+      m_twelveHours(twelveHours), m_calendar(new Calendar), m_time(new TimeField), m_pcClock(new QLabel)
+{
+    setWindowTitle(text(Txt::DateHourDevice));
+    m_calendar->setObjectName("calendar");
+    m_calendar->SetDateProg(dayOf(m_dateTime));
+
+    auto *layout = columnWithMargins(this);
+    auto *content = new QGridLayout;
+    layout->addLayout(content);
+    content->setSpacing(look::margin);
+    content->addWidget(m_calendar, 0, 0, 3, 1);
+    content->addWidget(buildTime(), 0, 1);
+    content->addWidget(buildPcClock(), 1, 1);
+    content->setRowStretch(2, 1);
+    content->setColumnMinimumWidth(1, 220);
+    layout->addWidget(addButtons());
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+}
+
+QWidget *SetHourDlg::buildTime()
+{
+    auto *box = new QGroupBox(text(Txt::Time));
+    auto *layout = new QGridLayout(box);
+    layout->setSpacing(look::gap);
+    m_time->setObjectName("time");
+    m_time->setFont(look::font(look::headingText));
+    m_time->setWrapping(true);
+    m_time->setTime({m_dateTime.GetHour(), m_dateTime.GetMinute()});
+    layout->addWidget(m_time, 0, 0, 1, 2);
+    for (const bool twelve : {true, false}) {
+        auto *mode = new QRadioButton(text(twelve ? Txt::ClockTwelveHours : Txt::ClockTwentyFourHours));
+        mode->setObjectName(twelve ? "twelveHours" : "twentyFourHours");
+        mode->setChecked(twelve == m_twelveHours);
+        connect(mode, &QRadioButton::clicked, this, [this, twelve] { setTwelveHours(twelve); });
+        layout->addWidget(mode, 1, twelve ? 0 : 1);
+    }
+    setTwelveHours(m_twelveHours);
+    return box;
+}
+
+QWidget *SetHourDlg::buildPcClock()
+{
+    auto *box = new QGroupBox;
+    auto *take = new QPushButton(text(Txt::PCDateHour));
+    take->setObjectName("takePcClock");
+    take->setAutoDefault(false);
+    connect(take, &QPushButton::clicked, this, &SetHourDlg::takePcClock);
+    m_pcClock->setObjectName("pcClock");
+    m_pcClock->setAlignment(Qt::AlignCenter);
+    auto *layout = new QVBoxLayout(box);
+    layout->setSpacing(look::gap);
+    layout->addWidget(m_pcClock);
+    layout->addWidget(take);
+
+    auto *timer = new QTimer(this);
+    connect(timer, &QTimer::timeout, this, &SetHourDlg::showPcClock);
+    timer->start(std::chrono::seconds(1));
+    showPcClock();
+    return box;
+}
+
+void SetHourDlg::setTwelveHours(bool on)
+{
+    m_twelveHours = on;
+    m_time->setDisplayFormat(on ? "hh:mm AP" : "HH:mm");
+}
+
+bool SetHourDlg::localeHasTwelveHours() const
+{
+    return locale().timeFormat(QLocale::ShortFormat).contains("AP", Qt::CaseInsensitive);
+}
+
+void SetHourDlg::showPcClock()
+{
+    m_pcClock->setText(Clock::now().Format(localeHasTwelveHours() ? text(Txt::DateHour12Pattern) + " %p"
+                                                                  : text(Txt::DateDashHourPattern)));
+}
+
+void SetHourDlg::takePcClock()
+{
+    m_dateTime = Clock::now();
+    m_twelveHours = localeHasTwelveHours();
+    done(Accepted);
+}
+
+bool SetHourDlg::takeBack()
+{
+    if (!m_time->isComplete()) {
+        MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
+        m_time->setFocus();
+        return false;
+    }
+    m_time->interpretText();
+    const QDate day = m_calendar->GetDateProg();
+    const QTime time = m_time->time();
+    m_dateTime = {day.year(), day.month(), day.day(), time.hour(), time.minute(), 0};
+    return true;
+}

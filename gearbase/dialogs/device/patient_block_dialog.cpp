@@ -1,0 +1,47 @@
+#include "gearbase/dialogs/device/patient_block_dialog.h"
+
+#include "common/controls/widgets/text_fields.h"
+
+#include <QFormLayout>
+#include <QGroupBox>
+#include <QVBoxLayout>
+
+namespace
+{
+
+QLineEdit *addField(QFormLayout &form, const char *name, Txt label, const QString &text, int longest)
+{
+    auto *field = new CMyEdit;
+    field->setObjectName(name);
+    field->setMaxLength(longest);
+    field->setText(text);
+    form.addRow(::text(label), field);
+    return field;
+}
+
+} // namespace
+
+PatientInformationsDlg::PatientInformationsDlg(const Names &names, QWidget *parent)
+    : CQDVDialog(parent), m_names(names)
+{
+    constexpr int narrowestForm = 420;
+    setWindowTitle(text(Txt::PatientInformation));
+    auto *box = new QGroupBox(text(Txt::PatientInformation));
+    box->setMinimumWidth(narrowestForm);
+    auto *form = new QFormLayout(box);
+    m_lastName = addField(*form, "lastName", Txt::LastName, names.lastName, 30);
+    m_firstName = addField(*form, "firstName", Txt::FirstName, names.firstName, 20);
+    m_specialist = addField(*form, "specialist", Txt::SleepSpecialist, names.specialist, 30);
+    m_generalPractitioner =
+        addField(*form, "generalPractitioner", Txt::GeneralPractitioner, names.generalPractitioner, 30);
+
+    auto *layout = columnWithMargins(this);
+    layout->addWidget(box, 1);
+    layout->addWidget(addButtons());
+}
+
+bool PatientInformationsDlg::takeBack()
+{
+    m_names = {m_lastName->text(), m_firstName->text(), m_generalPractitioner->text(), m_specialist->text()};
+    return true;
+}

@@ -1,0 +1,290 @@
+#include "plugin/device/settings/settings_record.h"
+
+#include "common/foundation/files/shared_names.h"
+
+#include <QStringList>
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr std::array maskTypes{Txt::MaskTypeNone, Txt::MaskTypeA, Txt::MaskTypeB, Txt::MaskTypeC};
+
+struct RatioText {
+    int code;
+    const char *text;
+};
+constexpr std::array ratios{RatioText{105, "1/0.5 (66%)"}, RatioText{110, "1/1.0 (50%)"},
+                            RatioText{115, "1/1.5 (40%)"}, RatioText{120, "1/2.0 (33%)"},
+                            RatioText{125, "1/2.5 (28%)"}, RatioText{130, "1/3.0 (25%)"},
+                            RatioText{135, "1/3.5 (22%)"}, RatioText{140, "1/4.0 (20%)"}};
+
+QString enabledText(bool on)
+{
+    return text(on ? Txt::Enabled : Txt::Disabled);
+}
+
+/// A pressure as the settings table shows it: cmH2O, one decimal, no unit.
+QString plainPressure(double tenths)
+{
+    return QString::number(tenths / 10, 'f', 1);
+}
+
+QString withUnitIf(bool withUnit, int value, Txt unit)
+{
+    const QString number = QString::number(value);
+    return withUnit ? number + ' ' + text(unit) : number;
+}
+
+QString inBrackets(Txt label, const QString &value)
+{
+    return formatText(QStringLiteral(" [ %s= %s ]"), text(label), value);
+}
+
+} // namespace
+
+int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32_t groups) const
+{
+    const std::size_t before = lines.size();
+    const auto add = [&](Txt label, const QString &value) {
+        lines.push_back(text(label) + g_LabelSeparator + value);
+    };
+    if (IsCPAP() && groups & Pressures) {
+        if (GetModeAutoCPAP() != 0) {
+            add(Txt::Mode, GetPilotModeString());
+            add(Txt::MinPressure, FormatPressure(GetMinPressure(), true));
+            add(Txt::MaxPressure, FormatPressure(GetMaxPressure(), true));
+        } else {
+            add(Txt::Mode, text(Txt::CPAP));
+            add(Txt::PrescribedPressure, FormatPressure(GetConsPressure(), true));
+        }
+        add(Txt::Ramp, GetRampTitleString() + ' ' + GetRampeString());
+        if (GetRampTime() != 0 && GetMaxRampTime() != 0)
+            add(Txt::RampPressure, FormatPressure(GetComfortPressure(), true));
+    }
+    if (IsCPAP() && groups & AdvancedAuto && GetModeAutoCPAP() != 0) {
+        add(Txt::PressureDecrease, text(GetEnableDisableFlag() & 0x08 ? Txt::Slow : Txt::Fast));
+        add(Txt::CommandOnFlowLimitationRun, enabledText(GetModeAutoCPAP() & 0x20));
+        add(Txt::MaxPressureForCommandOnApnoea, FormatPressure(GetPresMaxCmdPause(), true));
+    }
+    if (IsBilevel() && groups & Pressures) {
+        for (const auto &[label, value] : GetBilevelSettingsStrings())
+            lines.push_back(label + g_LabelSeparator + value);
+    }
+    if (groups & Humidifier)
+        add(Txt::Humidifier, getHumidifierString());
+    if (groups & Circuit)
+        add(Txt::PatientCircuit, GetCalibString());
+    if (groups & HcPlus)
+        add(Txt::HalcyComfort, GetHCPlusString());
+    if (groups & AutoStart)
+        add(Txt::PressoStart, text(GetAutoOn() ? Txt::EnablingAutoONMode : Txt::DisablingAutoONMode));
+    if (groups & PressureUnitGroup)
+        add(Txt::PressureUnit, GetPressureUnit() == CPAP_PRESSURE_UNIT::CmH2O ? text(Txt::CmH2O)
+                               : GetPressureUnit() == CPAP_PRESSURE_UNIT::HPa ? text(Txt::HPa)
+                                                                              : QStringLiteral("???"));
+    if (groups & Brightness)
+        add(Txt::DisplayBrightness, QString::number(GetLCDContrast()));
+    if (groups & HeatedTubeGroup)
+        add(Txt::HeatedTube, QString::number(GetHeatedTubeLevel()));
+    if (groups & MaskLeakGroup)
+        add(Txt::TheoriticalMaskLeak, QString::number(GetTheoreticalMaskLeakValue()));
+    if (groups & PatientLock)
+        lines.push_back(IsLockON() ? QStringLiteral(" ") : text(Txt::EditableByThePatient));
+    return static_cast<int>(lines.size() - before);
+}
+
+void CKestoAutoSettings::GetSettingsLabel(QString &out, const QString &separator) const
+{
+    QStringList labels{text(Txt::Mode), text(Txt::PrescribedPressure)};
+    if (IsNuvoAuto())
+        labels << text(Txt::MinPressure) << text(Txt::MaxPressure);
+    labels << text(Txt::Ramp) << text(Txt::RampTime) << text(Txt::RampPressure) << text(Txt::HalcyComfort);
+    out = labels.join(separator);
+}
+
+void CKestoAutoSettings::GetSettingsValue(QString &out, const QString &separator) const
+{
+    // One cell for each label. Bilevel devices keep their prescription in the block.
+    const QString none = QStringLiteral("-");
+    const bool findsPressure = IsNuvoAuto() && GetModeAutoCPAP() != 0;
+    const int pressure = IsBilevel() ? GetPairoConsPressure() : GetConsPressure();
+    const unsigned rampTime = IsBilevel() ? static_cast<unsigned>(GetPairoRampTime()) : GetRampTime();
+    const unsigned rampStart =
+        IsBilevel() ? static_cast<unsigned>(GetPairoComfortPressure()) : GetComfortPressure();
+
+    QStringList values{GetPilotModeString()};
+    if (IsModeBilevel())
+        values << plainPressure(GetEPAP()) + " / " + plainPressure(GetIPAP());
+    else
+        values << (findsPressure ? none : plainPressure(pressure));
+    if (findsPressure)
+        values << plainPressure(GetMinPressure()) << plainPressure(GetMaxPressure());
+    else if (IsNuvoAuto())
+        values << none << none;
+    values << GetRampTitleString();
+    values << (IsAutoRampActivated() ? QString() : formatText(QStringLiteral("%umin"), rampTime));
+    values << plainPressure(rampStart) << GetHCPlusString();
+    out = values.join(separator);
+}
+
+QString CKestoAutoSettings::GetPilotModeString() const
+{
+    if (!IsBilevel()) {
+        if (GetModeAutoCPAP() == 0)
+            return text(Txt::CPAP);
+        return text(Txt::APAP) +
+               (GetModeAutoCPAP() & 0x20 ? '+' + text(Txt::FlowLimitationShort) : QString());
+    }
+    if (!(GetEnableDisableFlag() & 0x08))
+        return text(Txt::CPAP);
+    const bool timed = IsBilevelST() && GetBackupFrequency() != 0;
+    return text(Txt::BPAP) + (timed ? ' ' + text(Txt::SpontaneousTimedShort) : QString());
+}
+
+QString CKestoAutoSettings::GetCalibString() const
+{
+    if (IsCalibSpecif())
+        return text(Txt::CircuitSelect) + g_LabelSeparator +
+               text(IsCalibSpecifDefined() ? Txt::Configured : Txt::NotConfigured);
+    return text(IsCalibTube15mm() ? Txt::Tube15mm : Txt::Tube22mm);
+}
+
+QString CKestoAutoSettings::GetHCPlusString() const
+{
+    const QString possible = enabledText(IsHCPlusPossible());
+    if (!IsHCPlusOn())
+        return possible + formatText(QStringLiteral(" / %s %s"), text(Txt::Patient), text(Txt::OFF));
+    const QString level =
+        possible + formatText(QStringLiteral(" /%s %d"), text(Txt::Level), GetHCPlusLevel() + 1);
+    return IsHCTimeRamp() ? level + '(' + text(Txt::Ramp) + ')' : level;
+}
+
+QString CKestoAutoSettings::getHeatedTubeString() const
+{
+    if (GetHeatedTubeLevel() == 0)
+        return text(Txt::OFF);
+    return GetHeatedTubeLevel() == 6 ? text(Txt::Automatic) : QString::number(GetHeatedTubeLevel());
+}
+
+QString CKestoAutoSettings::GetTheoreticalMaskLeakStringLPM() const
+{
+    const int code = GetTheoreticalMaskLeakCode();
+    if (code < 0 || code >= std::ssize(maskTypes))
+        return {};
+    return formatText(QStringLiteral("%s: %d %s"), text(maskTypes[static_cast<std::size_t>(code)]),
+                      GetTheoreticalMaskLeakValue(), text(Txt::LitresPerMinute));
+}
+
+QString CKestoAutoSettings::GetRampTitleString() const
+{
+    return text(IsAutoRampActivated() ? Txt::AutoRamp : Txt::TimedRamp);
+}
+
+QString CKestoAutoSettings::GetRampeString() const
+{
+    if (GetMaxRampTime() == 0 || (!IsAutoRampActivated() && GetRampTime() == 0))
+        return text(Txt::Disabled);
+    if (IsAutoRampActivated())
+        return formatText(QStringLiteral("%u min"), GetMaxRampTime());
+    return formatText(QStringLiteral(" %u min (MAX %u min)"), GetRampTime(), GetMaxRampTime());
+}
+
+QString CKestoAutoSettings::GetBackupFrequencyString(bool withUnit) const
+{
+    return withUnitIf(withUnit, GetBackupFrequency() / 10, Txt::Bpm);
+}
+
+QString CKestoAutoSettings::GetIERatioString(int code)
+{
+    const auto found = std::ranges::find(ratios, code, &RatioText::code);
+    return QString::fromLatin1(found == ratios.end() ? "-/-.- (--%)" : found->text);
+}
+
+QString CKestoAutoSettings::GetRiseTimeString() const
+{
+    return QString::number(GetRiseTime());
+}
+
+QString CKestoAutoSettings::GetRespiratoryThresholdString(int value)
+{
+    return QString::number(value);
+}
+
+QString CKestoAutoSettings::GetPairoRampString(bool withUnit) const
+{
+    return withUnitIf(withUnit, GetPairoRampTime(), Txt::Min_2284);
+}
+
+QString CKestoAutoSettings::GetMaxPressureWithPMaxCmdOnAPnea() const
+{
+    const QString maximum = FormatPressure(GetMaxPressure(), true);
+    if (GetPresMaxCmdPause() >= GetMaxPressure())
+        return maximum;
+    return maximum + '(' + text(Txt::Apnoea) + '/' + FormatPressure(GetPresMaxCmdPause(), true) + ')';
+}
+
+std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsStrings() const
+{
+    constexpr int longestRamp = 45;
+    const bool timed = IsBilevelST() && GetBackupFrequency() != 0;
+    std::vector<std::pair<QString, QString>> rows;
+    const auto add = [&](Txt label, const QString &value, const char *mark = "") {
+        rows.emplace_back(text(label) + mark, value);
+    };
+    if (IsModeBilevel()) {
+        add(Txt::Mode, GetPilotModeString());
+        add(Txt::EPAP, FormatPressure(GetEPAP(), true), sEPAP);
+        add(Txt::IPAP, FormatPressure(GetIPAP(), true), sIPAP);
+        if (timed) {
+            add(Txt::BackupFrequency, GetBackupFrequencyString(true), sR_R);
+            add(Txt::IERatio, GetIERatioString(GetIERatio()), sR_IE);
+        }
+        add(Txt::PressureRiseTime, GetRiseTimeString(), sRT);
+        add(Txt::InspiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteInspi()), sSI);
+        add(Txt::ExpiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteExpi()), sSE);
+    } else {
+        add(Txt::Mode, text(Txt::CPAP));
+        add(Txt::PrescribedPressure, FormatPressure(GetPairoConsPressure(), true));
+    }
+    if (IsPairoRampOn() && GetPairoRampTime() <= longestRamp) {
+        add(Txt::RampTime, GetPairoRampString(true));
+        add(Txt::RampPressure, FormatPressure(GetPairoComfortPressure(), true));
+    } else {
+        add(Txt::Ramp, text(Txt::Disabled));
+    }
+    add(Txt::PatientCircuit, GetCalibString());
+    add(Txt::TheoriticalMaskLeak, GetTheoreticalMaskLeakStringLPM());
+    add(Txt::Humidifier, IsHumidifierPCB() ? text(Txt::Level) + ' ' + QString::number(GetHumidifierLevel())
+                                           : text(Txt::Missing));
+    add(Txt::HeatedTube, text(GetHeatedTubePlugged() ? Txt::Present : Txt::Missing));
+    return rows;
+}
+
+QString CKestoAutoSettings::PreprogBilevelModeString() const
+{
+    const QString label = text(Txt::Mode) + g_LabelSeparator;
+    if (!IsModeBilevel())
+        return label + text(Txt::CPAP);
+    return label + text(Txt::BPAP) +
+           inBrackets(Txt::InspiratorySensitivity, QString::number(GetPairoSensibiliteInspi())) +
+           inBrackets(Txt::ExpiratorySensitivity, QString::number(GetPairoSensibiliteExpi())) +
+           (IsBilevelST() ? inBrackets(Txt::BackupFrequency, GetBackupFrequencyString(true)) : QString());
+}
+
+QString CKestoAutoSettings::PreprogBilevelPconsString() const
+{
+    if (!IsModeBilevel())
+        return text(Txt::PrescribedPressure) + "= " + FormatPressure(GetPairoConsPressure(), true);
+    return inBrackets(Txt::EPAP, FormatPressure(GetEPAP(), true)) +
+           inBrackets(Txt::IPAP, FormatPressure(GetIPAP(), true)) +
+           inBrackets(Txt::PressureRiseTime, GetRiseTimeString()) +
+           (IsBilevelST() ? inBrackets(Txt::IERatio, GetIERatioString(GetIERatio())) : QString());
+}
+
+QString CKestoAutoSettings::PreprogBilevelRampString() const
+{
+    return text(Txt::Ramp) + inBrackets(Txt::RampTime, GetPairoRampString(true)) +
+           inBrackets(Txt::RampPressure, FormatPressure(GetPairoComfortPressure(), true));
+}

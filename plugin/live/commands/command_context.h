@@ -1,0 +1,43 @@
+#pragma once
+
+#include "gearbase/main_pane.h"
+#include "plugin/device/download/download_data.h"
+#include "plugin/live/link/link_hold.h"
+
+class QDialog;
+
+/// What a command of the live window works with. Commands are functions over it; a device error leaves them
+/// as an exception, which the view shows.
+struct CommandContext {
+    LinkHold &hold;
+    CKestoAutoData &data;
+    Shell &shell;
+    QPointer<QWidget> window;
+
+    /// After a box or a dialog, during which anything may have happened. Throws WindowGone.
+    void requireWindow() const;
+    /// The parent of boxes and dialogs on the stack: the main window, which outlives the view.
+    QWidget *dialogParent() const;
+
+    /// Runs a dialog while the worker goes on; true for OK.
+    bool accepts(QDialog &dialog) const;
+
+    /// Neither can be cancelled: after a change of the device, old values would be programmed again.
+    void readIdentity();
+    /// Configuration and advanced settings.
+    void readSettings();
+    /// The one way to program the device. It keeps its own online and ramp flags. The current settings
+    /// become `edited` only when every write has succeeded.
+    void writeSettings(CKestoAutoSettings edited);
+
+    /// The two lines, then "Do you want to continue ?"; true for OK.
+    bool ConfirmDeviceChange(const QString &first, const QString &second) const;
+    /// The table of all values of `edited`; true for OK.
+    bool confirmSettings(const CKestoAutoSettings &edited) const;
+    /// A plain box.
+    void tell(const QString &message) const;
+    void ShowOperationDone() const { tell(text(Txt::OperationDone)); }
+};
+
+/// Not so when the device itself has reported what is wrong.
+bool isLinkFailure(const ProtocolException &error);

@@ -1,0 +1,130 @@
+#include "plugin/live/commands/device_records.h"
+
+#include "common/controls/dialogs/text_dialogs.h"
+#include "common/foundation/files/app_folders.h"
+#include "gearbase/dialogs/device/patient_block_dialog.h"
+#include "gearbase/dialogs/preferences/link_setup_dialog.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/live/link/device_identity.h"
+
+namespace
+{
+
+using Names = PatientInformationsDlg::Names;
+
+/// The texts of the patient block in their order. A character takes two data bytes, the high one first.
+constexpr struct {
+    QString Names::*name;
+    qsizetype characters;
+} blockTexts[] = {{&Names::lastName, 30},
+                  {&Names::firstName, 20},
+                  {&Names::generalPractitioner, 30},
+                  {&Names::specialist, 30}};
+constexpr std::uint32_t textWords = 220, mostBlockWords = 512;
+
+Names namesOf(QByteArrayView bytes)
+{
+    Names names;
+    for (const auto &[name, characters] : blockTexts) {
+        for (qsizetype i = 0; i < characters; ++i) {
+            const QChar character(static_cast<uchar>(bytes[2 * i + 1]), static_cast<uchar>(bytes[2 * i]));
+            if (character.isNull())
+                break;
+            names.*name += character;
+        }
+        bytes = bytes.sliced(2 * characters);
+    }
+    return names;
+}
+
+/// Each data byte is a word with high byte 0.
+QByteArray blockOf(const Names &names, std::uint32_t words)
+{
+    QByteArray block;
+    for (const auto &[name, characters] : blockTexts)
+        for (const QChar character : (names.*name).leftJustified(characters, QChar::Null, true))
+            for (const uchar byte : {character.row(), character.cell()})
+                block.append('\0').append(static_cast<char>(byte));
+    return block.leftJustified(2 * qsizetype{words}, '\0');
+}
+
+std::optional<QString> askText(CommandContext &context, Txt label, const QString &present, int longest)
+{
+    CDlgEdit dialog(text(label), present.trimmed(), longest, "_[]#~&", context.dialogParent());
+    return context.accepts(dialog) ? std::optional(dialog.text()) : std::nullopt;
+}
+
+bool confirmsChange(CommandContext &context, const QString &subject = " ")
+{
+    return context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice), subject);
+}
+
+} // namespace
+
+std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed)
+{
+    return askText(context, Txt::PatientReference, proposed, 8);
+}
+
+std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed)
+{
+    return askText(context, Txt::InventoryNumber, proposed, 10);
+}
+
+void OnInventoryNumber(CommandContext &context)
+{
+    const std::optional<QString> number =
+        askInventoryNumber(context, context.data.currentSettings().GetClientNumber());
+    if (!number || !confirmsChange(context))
+        return;
+    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(*number); });
+    context.data.currentSettings().SetClientNumber(*number);
+    context.data.SetInventoryNumber(*number);
+}
+
+/// The dialog offers the speed of USB links: no other open link is changed.
+void OnSerialPortSetup(CommandContext &context)
+{
+    CDlgRSLinkSetup dialog(context.dialogParent());
+    dialog.ChangeSpeedOnly();
+    if (!context.accepts(dialog) || !confirmsChange(context))
+        return;
+    const auto changeSpeed = [&context](std::uint32_t speed) {
+        std::uint32_t former = 0;
+        context.hold.run([&](CKestoAutoProtocol &protocol) {
+            former = protocol.GetSpeed();
+            if (protocol.GetPortType() == CSerialLink::USB)
+                protocol.SetLinkSpeed(speed);
+        });
+        return former;
+    };
+    const std::uint32_t former = changeSpeed(static_cast<std::uint32_t>(dialog.GetSpeed()));
+    if (dialog.SaveInConfigurationFile())
+        return;
+    changeSpeed(former);
+    context.tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
+}
+
+void OnPatientInformation(CommandContext &context)
+{
+    DeviceArea area;
+    QByteArray bytes;
+    context.hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            area = protocol.ReadSizeAdrInfosPatient();
+            if (area.words >= textWords)
+                bytes = readDataBytes(protocol, {textWords, area.address});
+        },
+        true);
+    if (bytes.isEmpty())
+        return context.tell(text(Txt::OperationFailed));
+
+    PatientInformationsDlg dialog(namesOf(bytes), context.dialogParent());
+    if (!context.accepts(dialog) || !confirmsChange(context, text(Txt::PatientInformation)))
+        return;
+    const QByteArray block = blockOf(dialog.names(), std::min(area.words, mostBlockWords));
+    context.hold.run(
+        [&](CKestoAutoProtocol &protocol) { protocol.WriteDataInDeviceMemory(0, area.address, block); });
+    context.hold.resume();
+    context.ShowOperationDone();
+}

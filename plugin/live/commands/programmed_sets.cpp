@@ -1,0 +1,148 @@
+#include "plugin/live/commands/programmed_sets.h"
+
+#include "common/foundation/values/clock.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/live/link/device_identity.h"
+#include "plugin/settings/set_dialogs.h"
+
+#include <algorithm>
+
+namespace
+{
+
+constexpr int mostPlaces = 5;
+constexpr std::uint32_t dateBytes = 5, longestEntry = 255;
+
+/// What a device holds. Its first entry is the base set, which is never written.
+struct SetTable {
+    ProgrammedSettings layout;
+    QByteArray bytes;
+    CKestoAutoSettings current, defaults; ///< `current` is dated with the device's clock
+
+    bool isReadable() const
+    {
+        return layout.count <= mostPlaces && (layout.count == 0 || (layout.entryWords > dateBytes + 1 &&
+                                                                    layout.entryWords <= longestEntry));
+    }
+};
+
+SetTable readTable(CommandContext &context)
+{
+    SetTable table{{}, {}, context.data.currentSettings(), context.data.defaultSettings()};
+    context.hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            table.layout = protocol.ReadConfigReglageProgrammee();
+            if (!table.isReadable())
+                return;
+            const std::uint32_t words =
+                table.layout.entryWords * static_cast<std::uint32_t>(table.layout.count);
+            table.bytes = readDataBytes(protocol, {words, table.layout.address});
+            protocol.ReadDeviceCurrentConfiguration(table.current);
+            protocol.ReadDefaultParameters(table.defaults);
+            protocol.ReadAdvancedSettings(table.current);
+            const CMyOleDateTime clock = readClock(protocol).time;
+            table.current.SetConfigDateTime(clock.isSet() ? clock : Clock::now());
+        },
+        true);
+    return table;
+}
+
+/// Day, month, year, hour and minute in decimal digits; not set when that is no date.
+CMyOleDateTime dateOf(QByteArrayView entry)
+{
+    int fields[dateBytes];
+    for (std::uint32_t i = 0; i < dateBytes; ++i) {
+        bool isDecimal = false;
+        fields[i] = entry.sliced(i, 1).toByteArray().toHex().toInt(&isDecimal);
+        if (!isDecimal)
+            return {};
+    }
+    const auto [day, month, year, hour, minute] = fields;
+    return {year + (year <= 95 ? 2000 : 1900), month, day, hour, minute, 0};
+}
+
+std::vector<ConfigSet> setsOf(const SetTable &table)
+{
+    std::vector<ConfigSet> sets;
+    for (int number = 0; number < table.layout.count; ++number) {
+        const qsizetype size = table.layout.entryWords;
+        const QByteArrayView entry = QByteArrayView(table.bytes).sliced(number * size, size);
+        ConfigSet set{number, table.current};
+        const bool standsForCurrent = number == 0 && entry[dateBytes] == 0 && entry[dateBytes + 1] == 0;
+        if (!standsForCurrent) {
+            const CMyOleDateTime date = number == 0 ? CMyOleDateTime(1970, 2, 1, 0, 0, 0) : dateOf(entry);
+            if (!date.isSet() || !set.settings.SetProgrammedSet(entry.sliced(dateBytes)))
+                continue;
+            set.settings.SetConfigDateTime(date);
+        }
+        sets.push_back(set);
+    }
+    return sets;
+}
+
+CKestoAutoSettings inDeviceOrder(CKestoAutoSettings settings)
+{
+    if (settings.IsBilevel())
+        return settings;
+    const bool hasModes = settings.GetDeviceType() == DeviceType::Auto2700;
+    settings.SetModeAutoCPAP(hasModes ? modeBitsToDevice(settings.GetModeAutoCPAP()) : 0, false);
+    settings.SetAutoCPAPMemory(hasModes ? modeBitsToDevice(settings.GetAutoCPAPMemory()) : 0, false);
+    return settings;
+}
+
+/// False, after the error has been shown, when the device may hold only a part of the sets.
+bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets)
+{
+    std::vector<CKestoAutoSettings> changes;
+    for (std::size_t i = 1; i < sets.size(); ++i) {
+        changes.push_back(inDeviceOrder(sets[i].settings));
+        QByteArray first, second;
+        if (!changes.back().GetProgrammedSet(static_cast<int>(i), first, second))
+            throw ProtocolException(ProtocolError::CommandFormat); // before anything is erased
+    }
+    try {
+        context.hold.run([&](CKestoAutoProtocol &protocol) {
+            protocol.EraseSettingsConfig();
+            int number = 0;
+            for (const CKestoAutoSettings &change : changes)
+                protocol.WriteConfigReglage(++number, change);
+        });
+    } catch (const ProtocolException &error) {
+        context.tell(text(error.message()));
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
+void OnProgrammedSettings(CommandContext &context)
+{
+    const SetTable table = readTable(context);
+    if (!table.isReadable())
+        return context.tell(text(Txt::OperationFailed));
+    std::vector<ConfigSet> sets = setsOf(table);
+    if (sets.empty()) {
+        context.tell(text(Txt::ProblemWithConfigSettingsMemoryAreaYou));
+        return context.hold.run([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
+    }
+
+    // The device counts its places; the dialog counts the sets that could be read.
+    const auto inForce = std::ranges::find(sets, table.layout.current, &ConfigSet::number);
+    int highlighted = inForce == sets.end() ? 0 : static_cast<int>(inForce - sets.begin());
+    context.hold.resume();
+    for (;; highlighted = 0) {
+        ConfigSetVisuDlg dialog(table.current, table.defaults, sets, table.layout.count, highlighted,
+                                context.dialogParent());
+        // After a failed write the worker rests: it would end a silent link, and with it the edited list.
+        const bool isAccepted = dialog.exec() == QDialog::Accepted;
+        context.requireWindow();
+        if (!isAccepted)
+            return;
+        sets = dialog.sets();
+        if (writeSets(context, sets))
+            break;
+    }
+    context.hold.resume();
+    context.tell(text(Txt::ProgrammingChangeOfSettingsDone));
+}

@@ -1,0 +1,130 @@
+#include "plugin/live/commands/real_curve_settings.h"
+
+#include "common/controls/style/look.h"
+#include "common/foundation/values/clock.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/settings/value_bar.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+using Value = SettingsEdit::Value;
+
+CBrivoBilevelRealCurvesSettings::CBrivoBilevelRealCurvesSettings(const CKestoAutoSettings &settings,
+                                                                 const CKestoAutoSettings &limits,
+                                                                 QWidget *parent)
+    : CQDVDialog(parent), m_edit(settings, limits), m_backup(new QCheckBox(text(Txt::BackupFrequency), this)),
+      m_warning(new QLabel(this))
+{
+    setWindowTitle(text(Txt::Settings));
+    QVBoxLayout *column = columnWithMargins(this);
+    column->addWidget(addBar(Value::Epap, "epap", Txt::EPAP));
+    column->addWidget(addBar(Value::Ipap, "ipap", Txt::IPAP));
+    column->addLayout(backupRow());
+    column->addWidget(addBar(Value::Ratio, "ratio", Txt::IERatio));
+    column->addWidget(addBar(Value::RiseTime, "riseTime", Txt::PressureRiseTime));
+    column->addWidget(addBar(Value::InspiratoryTrigger, "inspiratoryTrigger", Txt::InspiratorySensitivity));
+    column->addWidget(addBar(Value::ExpiratoryTrigger, "expiratoryTrigger", Txt::ExpiratorySensitivity));
+    m_bars[Value::Ratio]->setBackwards(true);
+    setTabOrder(m_bars[Value::Ipap], m_backup);
+    alignCaptions(*this);
+
+    m_warning->setObjectName("slopeHint");
+    m_warning->setFont(look::font(10, true));
+    m_warning->setAlignment(Qt::AlignCenter);
+    m_warning->setMinimumHeight(look::controlHeight);
+    m_warning->setStyleSheet("color: " + look::bad.name());
+    column->addWidget(m_warning);
+
+    QDialogButtonBox *buttons = addButtons(Txt{}, Txt::Close);
+    QPushButton *apply = buttons->addButton(text(Txt::Apply), QDialogButtonBox::ApplyRole);
+    apply->setObjectName("apply");
+    column->addWidget(buttons);
+    apply->setDefault(true);
+    connect(apply, &QPushButton::clicked, this, &CBrivoBilevelRealCurvesSettings::applyRequested);
+    showValues();
+}
+
+ValueBar *CBrivoBilevelRealCurvesSettings::addBar(Value value, const char *name, Txt caption)
+{
+    auto *bar = new ValueBar(text(caption), this);
+    bar->setObjectName(name);
+    connect(bar, &ValueBar::dragged, this, [this, value](int number) {
+        m_edit.set(value, number);
+        showValues();
+    });
+    connect(bar, &ValueBar::stepped, this, [this, value](int direction) {
+        m_edit.step(value, direction);
+        showValues();
+    });
+    return m_bars[value] = bar;
+}
+
+/// A device without a backup frequency has no box to switch it on, and its bar is dead.
+QLayout *CBrivoBilevelRealCurvesSettings::backupRow()
+{
+    auto *row = new QHBoxLayout;
+    row->setSpacing(look::gap);
+    ValueBar *bar = addBar(Value::Frequency, "frequency", Txt::BackupFrequency);
+    m_backup->setObjectName("backup");
+    if (m_edit.record().IsBilevelST()) {
+        bar->dropCaption();
+        countAsCaption(*m_backup);
+        row->addWidget(m_backup);
+    } else {
+        m_backup->hide();
+        bar->setEnabled(false);
+    }
+    row->addWidget(bar, 1);
+    connect(m_backup, &QCheckBox::clicked, this, [this](bool isOn) {
+        m_edit.setBackup(isOn);
+        showValues();
+    });
+    return row;
+}
+
+void CBrivoBilevelRealCurvesSettings::showValues()
+{
+    for (const auto &[value, bar] : m_bars) {
+        const SettingsEdit::Range range = m_edit.range(value);
+        bar->showValue(m_edit.value(value), range.lowest, range.highest, m_edit.valueText(value));
+    }
+    m_backup->setChecked(m_edit.isBackupOn());
+    QString warning = text(m_edit.slopeHint());
+    WrapLabelText(warning);
+    m_warning->setText(warning);
+}
+
+void OnRealCurveSettings(CommandContext &context)
+{
+    const CKestoAutoSettings opening = context.data.currentSettings();
+    CBrivoBilevelRealCurvesSettings dialog(opening, context.data.defaultSettings(), context.dialogParent());
+    std::exception_ptr failure;
+    QObject::connect(&dialog, &CBrivoBilevelRealCurvesSettings::applyRequested, &dialog, [&] {
+        QWidget *focus = dialog.focusWidget();
+        dialog.setEnabled(false); // no second Apply and no Close under a write
+        try {
+            context.requireWindow();
+            context.writeSettings(dialog.settings());
+            context.hold.resume();
+        } catch (...) {
+            failure = std::current_exception(); // thrown again when the dialog's event loop has ended
+            dialog.reject();
+        }
+        dialog.setEnabled(true);
+        if (focus)
+            focus->setFocus();
+    });
+    context.accepts(dialog);
+    if (failure)
+        std::rethrow_exception(failure);
+
+    const CKestoAutoSettings closing = dialog.settings();
+    const CKestoAutoSettings &applied = context.data.currentSettings();
+    if (closing.IsSameBilevelSettings(opening) && closing.IsSameBilevelSettings(applied))
+        return;
+    context.writeSettings(context.confirmSettings(closing) ? closing : opening);
+    context.hold.run([](CKestoAutoProtocol &) { Clock::sleep(std::chrono::milliseconds(500)); });
+}

@@ -1,0 +1,158 @@
+#include "plugin/live/commands/settings_commands.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/values/clock.h"
+#include "gearbase/dialogs/device/clock_dialog.h"
+#include "gearbase/dialogs/device/maintenance_dialogs.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/live/commands/device_records.h"
+#include "plugin/live/commands/settings_sheet.h"
+#include "plugin/live/link/device_identity.h"
+#include "plugin/settings/advanced_dialogs.h"
+#include "plugin/settings/settings_dialog.h"
+
+namespace
+{
+
+void changeConfiguration(CommandContext &context, const std::function<void(CKestoAutoSettings &)> &change)
+{
+    CKestoAutoSettings settings = context.data.currentSettings();
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        protocol.ReadDeviceCurrentConfiguration(settings);
+        change(settings);
+        protocol.WriteConfiguration(settings);
+    });
+    context.data.currentSettings() = settings;
+}
+
+void showBothClocks(CommandContext &context, const CMyOleDateTime &device)
+{
+    const auto line = [](Txt label, const CMyOleDateTime &time) {
+        return text(label) + " : " + time.Format(text(Txt::DateHourPattern));
+    };
+    MsgDlg(context.dialogParent())
+        .DoModal(Txt::Warning, text(Txt::DateTime), line(Txt::PCDateHour, Clock::now()),
+                 device.isSet() ? line(Txt::DateHourDevice, device) : text(Txt::DateHourDevice) + " : --");
+}
+
+bool eraseSessions(CommandContext &context, bool withGlobalData)
+{
+    const Txt question =
+        withGlobalData ? Txt::WARNINGGlobalDataWillBeErased : Txt::DoYouWantToEraseAllSessions;
+    if (!context.ConfirmDeviceChange(text(question), " "))
+        return false;
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        protocol.EraseSession();
+        if (withGlobalData)
+            protocol.EraseGlobalCompliance();
+    });
+    return true;
+}
+
+/// The device erases itself and goes back to its default settings.
+bool enterNewPatient(CommandContext &context)
+{
+    const std::optional<QString> reference =
+        askPatientReference(context, context.data.currentSettings().GetPatientReference());
+    if (!reference || !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
+                                                   text(Txt::EnteringAPatientReferenceImpliesThatYou)))
+        return false;
+    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
+    context.data.currentSettings().SetPatientReference(*reference);
+    return true;
+}
+
+} // namespace
+
+void OnProgramSettings(CommandContext &context, bool hiddenOptions)
+{
+    CKestoDlgSet dialog(context.data.currentSettings(), context.data.defaultSettings(), nullptr,
+                        context.dialogParent());
+    dialog.ActivateHiddenOptions(hiddenOptions);
+    if (!context.accepts(dialog))
+        return;
+    const CKestoAutoSettings edited = dialog.GetNewSettings();
+    if (!context.confirmSettings(edited)) {
+        MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::OperationAborted);
+        return;
+    }
+    context.writeSettings(edited);
+    context.hold.resume();
+    const bool offersPrint = appProfile().number("General", "PrintOption", 0) != 0;
+    const BoxResult answer = MsgDlg(context.dialogParent())
+                                 .DoModal(Txt::Successful, text(Txt::OperationDone), " ",
+                                          offersPrint ? text(Txt::DoYouWantToPrintTheseSettings) : " ",
+                                          offersPrint ? Buttons::OkCancel : Buttons::Ok);
+    context.requireWindow();
+    if (offersPrint && answer == BoxResult::Ok)
+        OnPrintSettings(context);
+}
+
+bool EditAdvancedSettings(CommandContext &context)
+{
+    context.readSettings();
+    CDlgAdvancedSettings dialog(context.data.currentSettings(), context.data.defaultSettings(),
+                                context.dialogParent());
+    if (!context.accepts(dialog))
+        return false;
+    context.writeSettings(dialog.GetNewSettings());
+    return true;
+}
+
+void OnToggleOnline(CommandContext &context)
+{
+    changeConfiguration(context,
+                        [](CKestoAutoSettings &settings) { settings.SetOnline(!settings.IsOnline()); });
+}
+
+void OnToggleRampActivated(CommandContext &context)
+{
+    changeConfiguration(context, [](CKestoAutoSettings &settings) {
+        settings.SetRampActivated(!settings.IsRampActivated());
+    });
+}
+
+void OnDeviceClock(CommandContext &context)
+{
+    CKestoAutoSettings settings = context.data.currentSettings();
+    DeviceClock clock;
+    context.hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            protocol.ReadDeviceCurrentConfiguration(settings);
+            clock = readClock(protocol);
+        },
+        true);
+    context.data.currentSettings() = settings;
+    context.hold.resume();
+    if (settings.IsOnline())
+        return showBothClocks(context, clock.time);
+
+    SetHourDlg dialog(clock.time, clock.twelveHours, context.dialogParent());
+    if (!context.accepts(dialog))
+        return;
+    const DeviceClock chosen{dialog.dateTime(), dialog.getAMPM()};
+    if (context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
+                                    chosen.time.FormatDateTime(true)))
+        context.hold.run([&](CKestoAutoProtocol &protocol) {
+            protocol.WriteDeviceDateTime(chosen.time, chosen.twelveHours);
+        });
+}
+
+void OnDataConfiguration(CommandContext &context)
+{
+    using Erase = CDeviceDataConfigurationDlg::Erase;
+    CDeviceDataConfigurationDlg dialog(context.dialogParent());
+    if (!context.accepts(dialog))
+        return;
+    const Erase choice = dialog.eraseMode();
+    const bool isErased = choice == Erase::NewPatient
+                              ? enterNewPatient(context)
+                              : eraseSessions(context, choice == Erase::SessionsAndGlobalData);
+    if (!isErased)
+        return;
+    context.data.DestroySessions();
+    context.readSettings();
+    context.hold.resume();
+    context.ShowOperationDone();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "plugin/live/link/worker_jobs.h"
+
+#include <QWidget>
+
+class CKestoAutoData;
+
+/// The base of the pages of the live window, which owns the data set. It has taken over what concerns the
+/// data set before a page gets the result.
+class Page_BaseView : public QWidget
+{
+    Q_OBJECT
+public:
+    explicit Page_BaseView(const CKestoAutoData &data, QWidget *parent = nullptr);
+
+    virtual void OnWorkerData(const WorkerResult &result) = 0;
+    /// The device is known now.
+    virtual void PreparePage() = 0;
+    /// Asked on Cancel and Back; a page that records asks the user.
+    virtual bool mayLeave() { return true; }
+    /// On every way out, also a failed link and the end of the program; asks nothing.
+    virtual void left() {}
+
+signals:
+    /// Back to the panel.
+    void cancelled();
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+
+    const CKestoAutoData &m_data;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "common/graphs/canvas/text_group.h"
+
+#include <QPoint>
+#include <QRect>
+
+class CKestoAutoData;
+class CKestoAutoSettings;
+class CMyOleDateTime;
+class QPainter;
+
+// What the device panel shows of the device. Places are pixels of the page.
+
+inline constexpr QRect deviceFront(50, 50, 330, 280);
+
+/// Display, clock and lights as the device shows them.
+void paintDeviceFront(QPainter &painter, const CKestoAutoSettings &settings, const CMyOleDateTime &clock);
+/// Beside the device, while it is connected over Bluetooth.
+void paintBluetoothLight(QPainter &painter, bool isLinkGood);
+
+/// The mask by which the device knows the key at that place; 0 where there is none.
+int deviceKeyAt(const QPoint &place, Qt::KeyboardModifiers modifiers);
+
+/// `bluetooth` says how the link is, when it is one.
+TextItemGroup deviceTexts(const CKestoAutoData &data, const QString &bluetooth);
+TextItemGroup settingsTexts(const CKestoAutoData &data);

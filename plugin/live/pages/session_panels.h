@@ -1,0 +1,16 @@
+#pragma once
+
+#include "common/graphs/canvas/canvas.h"
+
+class DeviceSession;
+
+/// What the page of a session shows beside the session itself.
+struct SessionCaption {
+    QString title;
+    quint16 language = 0;
+    int lowestPressure = 40, highestPressure = 200; ///< of the device, in tenths of cmH2O
+};
+
+/// The whole page: title, figures and histograms above, the curves below.
+void drawSession(Canvas &canvas, const CDoubleRect &area, const DeviceSession &session,
+                 const SessionCaption &caption);

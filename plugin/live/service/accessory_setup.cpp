@@ -1,0 +1,228 @@
+#include "plugin/live/service/accessory_setup.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/waiting_box.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/live/service/accessory_dialog.h"
+#include "plugin/live/service/box_dialog.h"
+#include "plugin/live/service/wifi_dialog.h"
+
+#include <QTimer>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+using Type = AccessoryConfig::Type;
+using Exchanges = LiveWorker::Exchanges;
+
+bool asks(CommandContext &context, Txt first, Txt second)
+{
+    context.hold.resume();
+    const BoxResult answer =
+        MsgDlg(context.dialogParent()).DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
+    context.requireWindow();
+    return answer == BoxResult::Yes;
+}
+
+/// False after Cancel.
+bool waitFor(CommandContext &context, Txt message, int seconds)
+{
+    CWaitingDlg box(context.dialogParent());
+    box.setMessage(text(message));
+    box.setWaitingTimeSec(seconds);
+    const bool isOver = box.exec() == QDialog::Accepted;
+    context.requireWindow();
+    return isOver;
+}
+
+/// Empty when the device does not tell: the record then stays as it is.
+QByteArray accessoryAnswer(CKestoAutoProtocol &protocol)
+{
+    try {
+        return protocol.ReadSPO2AndAccessoryProperty();
+    } catch (const ProtocolException &) {
+        return {};
+    }
+}
+
+/// The record adds its answers up: it would never forget these by itself.
+void forgetNetwork(CommandContext &context)
+{
+    auto &wifi = context.data.GetAccessoryCFG().wifi;
+    wifi.ssid.clear();
+    wifi.password.clear();
+    wifi.enabled = false;
+}
+
+void eraseNetwork(CommandContext &context)
+{
+    context.hold.run([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
+    forgetNetwork(context);
+}
+
+Exchanges sending(const WifiChoice &choice)
+{
+    return [choice](CKestoAutoProtocol &protocol) {
+        protocol.WriteWIFIModuleParameters(QString::number(choice.security), choice.name.leftJustified(1),
+                                           choice.key.leftJustified(1));
+    };
+}
+
+/// Asks the device for its accessory until that reports a connection. A box is erased and given its network
+/// on the way, each when it has just reported its WiFi section. Only an answer after the sending counts.
+class ConnectionWatch
+{
+public:
+    /// `toSend` is none when the network has been sent already.
+    ConnectionWatch(CommandContext &context, std::optional<WifiChoice> toSend)
+        : m_context(context), m_box(context.dialogParent()), m_toSend(std::move(toSend))
+    {
+    }
+
+    bool connectsWithin(int seconds)
+    {
+        QTimer ticks;
+        QObject::connect(&ticks, &QTimer::timeout, [this] { tick(); });
+        ticks.start(200ms);
+        m_box.setMessage(text(Txt::CheckWIFIConnection));
+        m_box.setWaitingTimeSec(seconds);
+        m_box.exec();
+        ticks.stop();
+        m_context.requireWindow();
+        m_context.hold.finishTick();
+        if (m_failure)
+            std::rethrow_exception(m_failure);
+        return m_isConnected;
+    }
+
+private:
+    void tick()
+    {
+        const auto answer = std::make_shared<QByteArray>();
+        const Exchanges read = [answer](CKestoAutoProtocol &protocol) {
+            *answer = accessoryAnswer(protocol);
+        };
+        const auto done = [this, answer](std::exception_ptr failure) {
+            m_failure = failure;
+            if (!answer->isEmpty())
+                take(*answer);
+            if (m_failure || m_isConnected)
+                m_box.done(QDialog::Accepted);
+        };
+        if (m_box.isVisible() && m_context.window && m_context.hold.start(m_command ? m_command : read, done))
+            m_command = {};
+    }
+
+    void take(const QByteArray &answer)
+    {
+        AccessoryConfig &accessory = m_context.data.GetAccessoryCFG();
+        accessory.wifi.enabled = false;
+        m_context.data.SetAccessoryData(answer);
+        if (accessory.type != Type::WiFi)
+            return;
+        const int sinceErase = m_box.getSecondsElapsed() - m_erasedAt.value_or(0);
+        if (!m_toSend) {
+            m_isConnected = accessory.wifi.enabled;
+            if (sinceErase >= 10)
+                m_box.UpdateMessage(text(Txt::CheckWIFIConnection));
+        } else if (!m_erasedAt) {
+            m_box.UpdateMessage(text(Txt::ErasingOldWiFiConfiguration));
+            m_erasedAt = m_box.getSecondsElapsed();
+            m_command = [](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); };
+            forgetNetwork(m_context);
+        } else if (sinceErase >= 5) {
+            m_box.UpdateMessage(text(Txt::SendNewWiFiConfiguration));
+            m_command = sending(*std::exchange(m_toSend, {}));
+        }
+    }
+
+    CommandContext &m_context;
+    CWaitingDlg m_box;
+    std::optional<WifiChoice> m_toSend;
+    std::optional<int> m_erasedAt;
+    Exchanges m_command; ///< goes out at the next tick, in place of the question
+    std::exception_ptr m_failure;
+    bool m_isConnected = false;
+};
+
+bool joinWithModule(CommandContext &context, const WifiChoice &choice)
+{
+    eraseNetwork(context);
+    if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, 10))
+        return false;
+    context.hold.run(sending(choice));
+    return waitFor(context, Txt::SendNewWiFiConfiguration, 10) &&
+           ConnectionWatch(context, {}).connectsWithin(20);
+}
+
+/// True: the user wants to begin again.
+bool setUpWifi(CommandContext &context, bool isWifiOn)
+{
+    const bool isBox = context.data.GetAccessoryCFG().isBox();
+    if (!isWifiOn) {
+        if (!asks(context, Txt::InOrderToContinueYouShouldActivate, Txt::WouldYouLikeToActivateWIFI))
+            return false;
+        context.hold.run([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
+    }
+    DlgWIFICFG dialog(context.data.GetAccessoryCFG(), context.dialogParent());
+    if (!context.accepts(dialog)) {
+        if (dialog.result() != DlgWIFICFG::Erase)
+            return false;
+        eraseNetwork(context);
+        waitFor(context, Txt::ErasingWiFiConfiguration, isBox ? 3 : 10);
+        return asks(context, Txt::WiFiConfigurationErased, Txt::DoYouWantToConfigureAnotherNetwork);
+    }
+    const WifiChoice choice = dialog.choice();
+    const bool isWeak = choice.security == WifiChoice::Open || choice.security == WifiChoice::Wep;
+    if (isWeak && !asks(context, Txt::YourNetworkConfigurationDoesNotGuarantee, Txt::DoYouWantToContinue))
+        return false;
+    if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice)))
+        return asks(context, Txt::WiFiConfigurationFailed, Txt::DoYouWantToRedoAConfiguration);
+    context.hold.resume();
+    MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::WIFIConfigurationSucceeded);
+    return false;
+}
+
+/// True: the user wants to begin again.
+bool attempt(CommandContext &context)
+{
+    QByteArray answer;
+    bool isWifiOn = false;
+    context.hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            answer = accessoryAnswer(protocol);
+            isWifiOn = protocol.ReadWIFIStatus();
+        },
+        true);
+    context.data.SetAccessoryData(answer);
+    context.hold.resume();
+    const AccessoryConfig &accessory = context.data.GetAccessoryCFG();
+    if (accessory.type == Type::None) {
+        context.tell(text(Txt::NoAccessory));
+    } else if (!context.data.isAccessoryCompatible()) {
+        context.tell(text(Txt::AccessoryNotCompatible));
+    } else if (accessory.isBox()) {
+        DlgTelvaCFG dialog([&] { return context.window ? &accessory : nullptr; }, context.dialogParent());
+        return context.accepts(dialog) && setUpWifi(context, isWifiOn);
+    } else if (accessory.type == Type::WiFi) {
+        return setUpWifi(context, isWifiOn);
+    } else {
+        CAccessoryCFG dialog(accessory, context.dialogParent());
+        context.accepts(dialog);
+    }
+    return false;
+}
+
+} // namespace
+
+void OnAccessorySetup(CommandContext &context)
+{
+    // The readings of the panel bring the record.
+    for (int waits = 0; !context.data.GetAccessoryCFG().isPresent(); ++waits)
+        if (waits == 5 || !waitFor(context, Txt::FetchingConfiguration, 5))
+            return;
+    while (attempt(context)) {
+    }
+}

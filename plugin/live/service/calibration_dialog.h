@@ -1,0 +1,50 @@
+#pragma once
+
+#include "plugin/live/service/ticking_dialog.h"
+
+#include <array>
+
+class QBoxLayout;
+class QFormLayout;
+class QSpinBox;
+
+/// Gains and offsets of a device's two sensors, beside what they measure. A number goes to the device as soon
+/// as it is finished; Exit can put back those that it held before.
+class CDlgCalibration : public TickingDialog
+{
+    Q_OBJECT
+public:
+    /// Gain and offset of the pressure sensor, then of the flow sensor.
+    using Values = std::array<int, 4>;
+
+    explicit CDlgCalibration(QWidget *parent = nullptr);
+
+    /// Of an edit that was under way when the dialog was closed.
+    std::optional<Txt> untoldFailure() const { return m_editFailure; }
+
+protected:
+    void readAtOpening() override;
+    void tick() override;
+    bool takeBack() override;
+    void keyPressEvent(QKeyEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QFormLayout *addSensor(QBoxLayout &row, Txt title, std::size_t firstValue);
+    Values shownValues() const;
+    void showHeld(const Values &values);
+    void showReadings(const DEVICE_VAR &readings);
+    bool refusesShownValues();
+    void write(const Values &values);
+    void calibrateOffsets();
+
+    std::array<QSpinBox *, 4> m_fields{};
+    QFormLayout *m_pressureForm;
+    QLineEdit *m_maskPressure, *m_flow, *m_flowAMinute;
+    Values m_atOpening{};
+    std::optional<Values> m_held;     ///< by the device; unknown after a write that failed
+    std::optional<Txt> m_editFailure; ///< still to be told
+    bool m_isEdited = false;
+};
+
+void OnCalibration(CommandContext &context);

@@ -1,0 +1,55 @@
+#include "plugin/live/service/command_console.h"
+
+#include "common/controls/dialogs/text_dialogs.h"
+#include "common/foundation/values/clock.h"
+#include "plugin/live/commands/command_context.h"
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+QString accessoryText(const QByteArray &answer)
+{
+    constexpr qsizetype echo = 2, kindLine = 3, keyLine = 6;
+    QByteArrayList lines = answer.mid(echo).replace('\0', "").split(';');
+    if (lines.size() > keyLine && lines[kindLine].trimmed().toUpper() == "C")
+        lines[keyLine] = "********";
+    return QString::fromLatin1(answer.left(echo) + '\n' + lines.join('\n'));
+}
+
+QString answerText(const QByteArray &answer)
+{
+    QString digits, characters;
+    for (const char stored : answer.left(256)) {
+        const auto byte = static_cast<uchar>(stored);
+        digits += formatText(QStringLiteral(" %02X"), byte);
+        characters += byte < ' ' ? QString::number(byte, 16) : QString(QChar(byte == ' ' ? '.' : byte));
+    }
+    return digits + "  " + characters;
+}
+
+} // namespace
+
+void OnSendRSCommand(CommandContext &context)
+{
+    CDlgEdit dialog(text(Txt::EnterCommand), {}, 0, {}, context.dialogParent());
+    if (!context.accepts(dialog))
+        return;
+    const QByteArray command = dialog.text().toLatin1();
+    if (!command.startsWith('@'))
+        return context.tell(text(Txt::IncorrectFormat));
+    QString shown;
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        if (command.startsWith("@M")) {
+            shown = accessoryText(protocol.ReadSPO2AndAccessoryProperty());
+            return;
+        }
+        protocol.SendCommand(command);
+        shown = answerText(protocol.GetDataReceived());
+        if (command.startsWith("@A")) // the device measures the offsets of its sensors
+            Clock::sleep(3s);
+    });
+    context.hold.resume();
+    context.tell(shown);
+}

@@ -1,0 +1,143 @@
+#include "plugin/live/service/preparation.h"
+
+#include "gearbase/dialogs/device/clock_dialog.h"
+#include "gearbase/dialogs/device/maintenance_dialogs.h"
+#include "plugin/live/commands/command_context.h"
+#include "plugin/live/commands/device_records.h"
+#include "plugin/live/link/device_identity.h"
+
+namespace
+{
+
+using Erasure = CKestoAutoProtocol::Erasure;
+constexpr char noInventoryNumber[] = "0000000000";
+
+/// Reads the device again however `sequence` ends: the next write must not bring back what it has erased.
+bool changeDevice(CommandContext &context, const std::function<bool()> &sequence)
+{
+    const auto readAgain = [&context] {
+        context.readIdentity();
+        context.readSettings();
+    };
+    bool isFinished = false;
+    try {
+        isFinished = sequence();
+    } catch (const ProtocolException &error) {
+        if (!isLinkFailure(error))
+            readAgain();
+        throw;
+    } catch (const LinkHold::Cancelled &) {
+        readAgain();
+        throw;
+    }
+    readAgain();
+    context.hold.resume();
+    return isFinished;
+}
+
+bool stopEraseAndSetClock(CommandContext &context, Erasure what)
+{
+    CKestoAutoSettings settings = context.data.currentSettings();
+    settings.SetOnline(false);
+    DeviceClock clock;
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        protocol.WriteConfiguration(settings);
+        protocol.WriteUserConfig(settings);
+        protocol.EraseCommand(what);
+        clock = readClock(protocol);
+    });
+    SetHourDlg dialog(clock.time, false, context.dialogParent());
+    if (!context.accepts(dialog))
+        return false;
+    const CMyOleDateTime chosen = dialog.dateTime();
+    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen, false); });
+    return true;
+}
+
+struct SerialNumberAndHours {
+    QString serialNumber;
+    int hours;
+};
+
+std::optional<SerialNumberAndHours> askSerialNumberAndHours(CommandContext &context)
+{
+    int hours = 0, minutes = 0;
+    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.ReadHourMeter(hours, minutes); }, true);
+    CDlgSNandCounterChange dialog(context.data.GetSerialNumber(), static_cast<std::uint32_t>(hours),
+                                  context.dialogParent());
+    if (!context.accepts(dialog) ||
+        !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice), " "))
+        return {};
+    return SerialNumberAndHours{dialog.GetSerialNumber(), static_cast<int>(dialog.GetCounterH())};
+}
+
+void write(CommandContext &context, const SerialNumberAndHours &chosen)
+{
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        protocol.WriteSerialNumber(chosen.serialNumber);
+        protocol.WriteHourMeter(chosen.hours, 0);
+    });
+    context.data.SetSerialNumber(chosen.serialNumber);
+}
+
+void writeInventoryNumber(CommandContext &context, const QString &number)
+{
+    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(number); });
+}
+
+bool enterReferenceAndResetUnit(CommandContext &context)
+{
+    const std::optional<QString> reference =
+        askPatientReference(context, 'R' + context.data.GetSerialNumber().trimmed().right(7));
+    if (!reference)
+        return false;
+    CKestoAutoSettings settings = context.data.currentSettings();
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        protocol.WritePatientReference(*reference);
+        protocol.ReadDeviceUserSettings(settings);
+        settings.SetPressureUnit(CPAP_PRESSURE_UNIT::CmH2O);
+        protocol.WriteUserConfig(settings);
+    });
+    context.data.currentSettings() = settings;
+    context.data.DestroySessions();
+    return true;
+}
+
+} // namespace
+
+bool PrepareForShipping(CommandContext &context)
+{
+    return changeDevice(context, [&context] {
+        if (!stopEraseAndSetClock(context, Erasure::InfoErrorStack))
+            return false;
+        if (const auto chosen = askSerialNumberAndHours(context))
+            write(context, *chosen);
+        const std::optional<QString> number = askInventoryNumber(context, noInventoryNumber);
+        if (!number)
+            return false;
+        writeInventoryNumber(context, *number);
+        return enterReferenceAndResetUnit(context);
+    });
+}
+
+bool DeviceSetup(CommandContext &context)
+{
+    if (!context.ConfirmDeviceChange(text(Txt::AllTheDataWillBeErasedAnd), " "))
+        return false;
+    context.data.DestroySessions();
+    return changeDevice(context, [&context] {
+        if (!stopEraseAndSetClock(context, Erasure::Everything))
+            return false;
+        writeInventoryNumber(context, noInventoryNumber);
+        return enterReferenceAndResetUnit(context);
+    });
+}
+
+void EditSerialNumberAndCounter(CommandContext &context)
+{
+    if (const auto chosen = askSerialNumberAndHours(context))
+        changeDevice(context, [&] {
+            write(context, *chosen);
+            return true;
+        });
+}

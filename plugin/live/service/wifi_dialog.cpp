@@ -1,0 +1,236 @@
+#include "plugin/live/service/wifi_dialog.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/wifi_chooser.h"
+#include "common/controls/style/look.h"
+#include "plugin/device/download/accessory_record.h"
+#include "plugin/live/service/accessory_dialog.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include <algorithm>
+
+namespace
+{
+
+using enum WifiChoice::Security;
+
+QString networkLabel()
+{
+    return text(Txt::NetworkName) + " (" + text(Txt::SSID) + ')';
+}
+
+WifiChoice::Security securityNamed(const QString &name)
+{
+    return WifiChoice::Security(
+        std::max<qsizetype>(QStringList{"OPEN", "WPS", "WEP", "WPA", "WPA2"}.indexOf(name), 0));
+}
+
+bool fits(const QString &text, qsizetype longest)
+{
+    return text.size() <= longest && std::ranges::all_of(text, [](QChar character) {
+               return character.row() == 0 && character.category() != QChar::Other_Control;
+           });
+}
+
+} // namespace
+
+std::function<std::vector<WifiNetwork>()> DlgWIFICFG::networksAround = [] {
+    CWIFIWrapper radio;
+    return radio.ScanVisibleWIFINetwork() ? radio.GetListWLAN() : std::vector<WifiNetwork>();
+};
+
+DlgWIFICFG::DlgWIFICFG(const AccessoryConfig &accessory, QWidget *parent) : CQDVDialog(parent)
+{
+    const auto &wifi = accessory.wifi;
+    setWindowTitle(text(Txt::LabelWifi) + ' ' + text(Txt::Configuration_2417));
+    auto *title =
+        new QLabel(accessory.isBox() ? text(Txt::Accessory) + ' ' + text(Txt::LabelWifi) : accessory.name);
+    title->setFont(look::font(look::headingText, true));
+    auto *connection =
+        new QLabel(networkLabel() + ": " + (wifi.ssid.isEmpty() ? text(Txt::Disconnected) : wifi.ssid));
+    connection->setFont(look::font(10, true));
+    auto *identity = new QFormLayout;
+    showReported(*identity, {{Txt::LabelMac, macAddress(wifi.mac)}, {Txt::Version, wifi.version}});
+
+    QVBoxLayout *column = columnWithMargins(this);
+    column->addStrut(460);
+    column->addWidget(title);
+    column->addWidget(connection);
+    column->addLayout(identity);
+    column->addLayout(buildButtons());
+    column->addWidget(m_fields = buildFields());
+    column->addWidget(addButtons(Txt::Send_3085, Txt::Close));
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    findChild<QPushButton *>("cancel")->setDefault(true);
+    for (QWidget *later : std::initializer_list<QWidget *>{m_search, m_wps, m_erase, m_fields, okButton()})
+        later->hide();
+    okButton()->setEnabled(false);
+
+    const auto security =
+        wifi.security > Open && wifi.security <= Wpa2 ? WifiChoice::Security(wifi.security) : Open;
+    showChoice(
+        {security, wifi.ssid,
+         security == Wep ? QString::fromLatin1(wifi.password.toLatin1().toHex().toUpper()) : wifi.password});
+    m_securityText->setText(accessory.GetSecurityText());
+}
+
+QLayout *DlgWIFICFG::buildButtons()
+{
+    auto *row = new QHBoxLayout;
+    row->setSpacing(look::gap);
+    const auto add = [&](Txt caption, const char *name, const std::function<void()> &action) {
+        auto *button = new QPushButton(text(caption));
+        button->setObjectName(name);
+        button->setAutoDefault(false);
+        connect(button, &QPushButton::clicked, this, action);
+        row->addWidget(button);
+        return button;
+    };
+    m_quick = add(Txt::QuickSettings, "quick", [this] { chooseMode(true); });
+    m_advanced = add(Txt::AdvancedSettings, "advanced", [this] { chooseMode(false); });
+    m_search = add(Txt::NetworkSearch, "search", [this] { OnNetworkSearch(); });
+    m_wps = add(Txt::WPSButton, "wps", [this] { OnWpsButton(); });
+    m_erase = add(Txt::Erase, "erase", [this] { done(Erase); });
+    return row;
+}
+
+QWidget *DlgWIFICFG::buildFields()
+{
+    auto *fields = new QWidget;
+    m_form = new QFormLayout(fields);
+    m_form->setContentsMargins({});
+    const auto add = [this](const QString &label, auto *control, const char *name) {
+        control->setObjectName(name);
+        m_form->addRow(label, control);
+        return control;
+    };
+    m_name = add(networkLabel(), new QLineEdit, "networkName");
+    m_security = add(text(Txt::Security_2249), new QComboBox, "security");
+    m_securityText = add(text(Txt::Security_2249), new QLabel, "securityText");
+    m_key = add(text(Txt::Password), new QLineEdit, "key");
+    m_key->setEchoMode(QLineEdit::Password);
+    const QCheckBox *showsKey = add({}, new QCheckBox(text(Txt::ShowPassword)), "showKey");
+    for (const Txt name :
+         {Txt::SecurityOpen, Txt::SecurityWps, Txt::SecurityWep, Txt::SecurityWpa, Txt::SecurityWpa2})
+        m_security->addItem(text(name));
+
+    connect(showsKey, &QCheckBox::toggled, this,
+            [this](bool shows) { m_key->setEchoMode(shows ? QLineEdit::Normal : QLineEdit::Password); });
+    connect(m_key, &QLineEdit::textEdited, this, &DlgWIFICFG::OnKeyUpdate);
+    connect(m_security, &QComboBox::activated, this, [this](int security) {
+        if (security <= Wps)
+            showChoice({WifiChoice::Security(security), {}, {}});
+    });
+    return fields;
+}
+
+WifiChoice DlgWIFICFG::choice() const
+{
+    return {WifiChoice::Security(m_security->currentIndex()), m_name->text(), m_key->text()};
+}
+
+void DlgWIFICFG::showChoice(const WifiChoice &choice)
+{
+    m_security->setCurrentIndex(choice.security);
+    m_name->setText(choice.name);
+    m_key->setText(m_acceptedKey = choice.key);
+}
+
+void DlgWIFICFG::chooseMode(bool isQuick)
+{
+    m_isQuick = isQuick;
+    m_search->show();
+    m_search->setFocus();
+    m_wps->setVisible(isQuick);
+    m_quick->hide();
+    m_advanced->hide();
+    if (!isQuick)
+        OnNetworkSearch();
+}
+
+void DlgWIFICFG::OnNetworkSearch()
+{
+    const std::vector<WifiNetwork> networks = networksAround();
+    if (networks.empty()) {
+        MsgDlg(this).DoModal(Txt::Confirmation, Txt::InOrderToContinueYouShouldActivate);
+        showChoice({});
+        m_securityText->setText(text(Txt::SecurityUnknown));
+        return m_isQuick ? reject() : ShowSettingsFields();
+    }
+    DlgWLANDiscover chooser(networks, this);
+    chooser.exec();
+    const QString name = chooser.GetSelectedNetwork(), security = chooser.GetAuthAlgo();
+    if (name.isEmpty() && m_isQuick)
+        return;
+    showChoice({security.isEmpty() ? choice().security : securityNamed(security), name, {}});
+    m_securityText->setText(security);
+    ShowSettingsFields();
+}
+
+void DlgWIFICFG::ShowSettingsFields()
+{
+    m_form->setRowVisible(m_security, !m_isQuick);
+    m_form->setRowVisible(m_securityText, m_isQuick);
+    m_name->setReadOnly(m_isQuick);
+    m_erase->setVisible(!m_isQuick);
+    m_fields->show();
+    okButton()->setEnabled(true);
+    okButton()->show();
+    okButton()->setDefault(true); // Return behind the key must not close the dialog
+    (m_name->text().isEmpty() ? m_name : m_key)->setFocus();
+}
+
+void DlgWIFICFG::OnWpsButton()
+{
+    if (!confirms())
+        return;
+    showChoice({Wps, {}, {}});
+    done(Accepted);
+}
+
+void DlgWIFICFG::OnKeyUpdate()
+{
+    const auto isDigit = [](QChar character) { return QStringView(u"0123456789ABCDEF").contains(character); };
+    if (choice().security != Wep || std::ranges::all_of(m_key->text(), isDigit)) {
+        m_acceptedKey = m_key->text();
+        return;
+    }
+    m_key->setText(m_acceptedKey);
+    refuse(m_key, text(Txt::AllowedCharactersForWEP) + ' ' + text(Txt::WepCharacters));
+}
+
+bool DlgWIFICFG::confirms()
+{
+    return MsgDlg(this).DoModal(Txt::Confirmation, Txt::DoYouConfirmYourChoice, Buttons::YesNo) ==
+           BoxResult::Yes;
+}
+
+bool DlgWIFICFG::refuse(QWidget *field, const QString &message)
+{
+    MsgDlg(this).DoModal(Txt::Warning, message, {}, {});
+    field->setFocus();
+    return false;
+}
+
+/// Everything that the device could refuse is checked here, before its old network is erased.
+bool DlgWIFICFG::takeBack()
+{
+    if (!confirms())
+        return false;
+    const auto [security, name, key] = choice();
+    const bool isWepKey = (key.size() == 10 || key.size() == 26) &&
+                          QByteArray::fromHex(key.toLatin1()).toHex().toUpper() == key;
+    if (security == Wep && !isWepKey)
+        return refuse(m_key, text(Txt::WepKeyForm));
+    if (security >= Wpa && (name.isEmpty() || key.isEmpty()))
+        return refuse(m_key, text(Txt::InvalidPasswordMustContain8To12));
+    if (!fits(name, 32) || !fits(key, 63))
+        return refuse(fits(name, 32) ? m_key : m_name, text(Txt::NetworkDoesNotFit));
+    return true;
+}

@@ -1,0 +1,126 @@
+#include "plugin/live/view/device_view.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/data/download/after_download.h"
+#include "plugin/live/link/device_identity.h"
+#include "plugin/live/pages/download_page.h"
+
+// The memory of the device on its way to the main window. The device is erased only by the function that goes
+// along with the data, which the main window runs when they are on disk.
+
+namespace
+{
+
+CMyOleDateTimeSpan timeSpan(int hours, int minutes)
+{
+    return CMyOleDateTimeSpan(hours / 24.0 + minutes / 1440.0);
+}
+
+} // namespace
+
+void CKestoAutoDevice::startDownload()
+{
+    if (shownPage() != m_downloadPage)
+        run([this](CommandContext &context) { beginReading(context.hold); });
+}
+
+void CKestoAutoDevice::beginReading(LinkHold &hold)
+{
+    DeviceIdentity identity;
+    CKestoAutoSettings settings = m_data.currentSettings();
+    ComplianceCounters counters;
+    FirstCompliance first;
+    DownloadImage image;
+    hold.run(
+        [&](CKestoAutoProtocol &protocol) {
+            identity = DeviceIdentity::read(protocol);
+            hold.checkCancelled();
+            readPrescription(protocol, settings);
+            protocol.ReadDeviceUserSettings(settings);
+            hold.checkCancelled();
+            counters = protocol.ReadGlobalOBS();
+            first = protocol.ReadConfigData();
+            hold.checkCancelled();
+            image = DownloadImage::begin(protocol);
+        },
+        true);
+    m_data.currentSettings() = settings;
+    identity.store(m_data);
+    m_data.SetComplianceDuration(timeSpan(counters.hours, counters.minutes));
+    m_data.SetTotalSessionsCount(static_cast<unsigned>(counters.sessions));
+    m_data.SetDateTime1stCompliance(first.date);
+    m_data.SetHourMeterAt1stCompliance(timeSpan(first.hours, first.minutes));
+
+    m_writePosition = image.writePosition();
+    m_downloadPage->setSteps(image.steps());
+    showLivePage(m_downloadPage, MemoryRead{std::move(image)});
+}
+
+void CKestoAutoDevice::finishDownload(const QByteArray &image)
+{
+    const QPointer<CKestoAutoDevice> window(this);
+    runCommand([&](LinkHold &) {
+        const auto data = std::make_shared<CKestoAutoData>(m_data);
+        data->SetComplianceOrigin(COMPLIANCE_ORIGIN::DirectLink);
+        data->SetDateTimeDownload(CMyOleDateTime::GetTickCount());
+        data->SetRawData(image);
+        int sessions = 0;
+        try {
+            workAside(this, [&] {
+                data->DestroySessions(); // those of an earlier look would count as overlaps
+                sessions = data->SortSessionFromDLD();
+            });
+        } catch (const std::exception &) {
+            sessions = 0;
+        }
+        if (sessions <= 0)
+            Notifier::current().tell(text(Txt::NoValidSession));
+        requireWindow(window);
+        m_shell.fileDownload({data, sessions > 0 ? eraser() : std::function<void()>()});
+    });
+    if (window)
+        showPanel();
+}
+
+// Erasing
+
+/// Does nothing when the connection has ended meanwhile.
+std::function<void()> CKestoAutoDevice::eraser()
+{
+    const AfterDownload action = afterDeviceDownload();
+    if (action == AfterDownload::Keep)
+        return {};
+    return [window = QPointer<CKestoAutoDevice>(this), link = std::weak_ptr<LiveWorker>(m_worker),
+            asks = action == AfterDownload::Ask, position = m_writePosition] {
+        if (window && window->m_worker && window->m_worker == link.lock())
+            window->eraseSessions(asks, position);
+    };
+}
+
+/// Only what has been read: a device that has written since, or is recording a session, keeps everything.
+void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
+{
+    const QPointer<CKestoAutoDevice> self(this);
+    bool hasWritten = false;
+    const bool isDone = runCommand([&](LinkHold &hold) {
+        if (asks) {
+            const BoxResult answer = MsgDlg(window()).DoModal(
+                Txt::Warning, text(Txt::DoYouWantToEraseAllSessions) + " ?", " ",
+                text(Txt::AllDetailedComplianceSessionsWillBeErased), Buttons::OkCancel);
+            requireWindow(self);
+            if (answer != BoxResult::Ok)
+                return;
+        }
+        hold.run([&](CKestoAutoProtocol &protocol) {
+            CKestoAutoSettings state;
+            protocol.ReadDeviceCurrentConfiguration(state);
+            hasWritten = (state.IsOnline() && state.IsComplianceActivated()) ||
+                         protocol.ReadSRAMSizeAdr().writePosition != writePosition;
+            if (!hasWritten)
+                protocol.EraseSession();
+        });
+    });
+    if (isDone && hasWritten)
+        Notifier::current().tell(text(Txt::OperationAborted));
+}

@@ -1,0 +1,56 @@
+#include "plugin/live/view/device_view.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "plugin/live/commands/real_curve_settings.h"
+#include "plugin/live/commands/view_capture.h"
+#include "plugin/live/signals/real_curve_page.h"
+
+// How the view shows the running curves of a bilevel device, and how the worker reads them.
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+/// False when the user would rather not.
+bool switchToBpap(CommandContext &context)
+{
+    const BoxResult answer = MsgDlg(context.dialogParent())
+                                 .DoModal(Txt::Warning, text(Txt::TheDeviceIsNotInBPAPMode),
+                                          text(Txt::SetModeBPAP), " ", Buttons::YesNo);
+    context.requireWindow();
+    if (answer != BoxResult::Yes)
+        return false;
+    // On auto-CPAP devices the bit of that mode means something else.
+    if (CKestoAutoSettings settings = context.data.currentSettings(); settings.IsBilevel()) {
+        settings.SetPairoModeBilevel();
+        context.writeSettings(settings);
+    }
+    return true;
+}
+
+} // namespace
+
+void CKestoAutoDevice::OnShowRealCurves(CommandContext &context)
+{
+    if (!m_data.currentSettings().IsModeBilevel() && !switchToBpap(context))
+        return;
+    if (!m_realCurvePage) {
+        m_realCurvePage = new Page_RealCurveView(m_data, this);
+        connect(m_realCurvePage, &Page_RealCurveView::settingsRequested, this,
+                [this] { run(OnRealCurveSettings); });
+        connect(m_realCurvePage, &Page_RealCurveView::captureRequested, this,
+                [this] { run([this](CommandContext &open) { OnScreenCapture(open, *m_realCurvePage); }); });
+    }
+    showLivePage(m_realCurvePage, RealCurves{});
+    m_realCurvePage->PreparePage();
+}
+
+void LiveWorker::run(RealCurves &)
+{
+    releaseKey();
+    RealCurveRecord record;
+    m_protocol.ReadADCRealCurve(record.bytes);
+    post(std::move(record));
+    m_worker.wait(40ms);
+}

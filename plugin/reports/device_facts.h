@@ -1,9 +1,0 @@
-#pragma once
-
-#include "plugin/reports/report_texts.h"
-
-class CKestoAutoData;
-
-/// What the device says of itself and of its whole use since it was configured, with blank rows between the
-/// subjects. Only the count of downloaded sessions depends on the analysis period.
-ReportRows deviceFacts(const CKestoAutoData &data);

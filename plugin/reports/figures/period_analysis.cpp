@@ -1,0 +1,178 @@
+#include "plugin/reports/figures/period_analysis.h"
+
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/values/device_values.h"
+#include "plugin/device/sessions/auto_period.h"
+#include "plugin/device/sessions/bilevel_period.h"
+#include "plugin/reports/figures/report_texts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+/// Days are compared by their numbers: comparing dates works out their calendar fields.
+int dayNumber(const CMyOleDateTime &date)
+{
+    return wholeNumber(std::floor(date.value() + halfSecond));
+}
+
+int dayOf(const PeriodAnalysis::Night &night)
+{
+    return dayNumber(night.figures->GetDateTime());
+}
+
+Days daysBetween(int first, int last)
+{
+    Days days;
+    for (int day = first; day <= last; ++day)
+        days.emplace_back(static_cast<double>(day));
+    return days;
+}
+
+} // namespace
+
+PeriodAnalysis::PeriodAnalysis(std::shared_ptr<CKestoAutoData> data, std::shared_ptr<CSLDataPatient> patient)
+    : m_data(std::move(data)), m_patient(std::move(patient))
+{
+    if (!m_data)
+        throw std::invalid_argument("an analysis needs a data set");
+    if (m_patient)
+        m_parameters = m_patient->GetAP();
+    m_period = newPeriod();
+    buildNights();
+    countNights();
+    buildDays();
+    m_selectedDays = m_allDays;
+    buildSelection();
+}
+
+std::unique_ptr<DevicePeriod> PeriodAnalysis::newPeriod() const
+{
+    if (isBilevel())
+        return std::make_unique<CBrivoBilevelAvSession>();
+    return std::make_unique<CKestoAutoAvSession>();
+}
+
+void PeriodAnalysis::buildNights()
+{
+    const auto &all = m_data->sessions();
+    for (int next = 0; next < all.GetViewCount();) {
+        const int day = dayNumber(all.GetAt(next)->GetNCDate());
+        std::vector<const CKestoBaseSession *> sessions;
+        while (next < all.GetViewCount() && dayNumber(all.GetAt(next)->GetNCDate()) == day)
+            sessions.push_back(all.GetAt(next++));
+
+        const CMyOleDateTime noon(day + 0.5);
+        Night night{newPeriod()};
+        if (night.figures->ProcessAverageSession(sessions, noon, noon + CMyOleDateTimeSpan(0, 23, 59, 59)))
+            m_nights.push_back(std::move(night));
+    }
+}
+
+void PeriodAnalysis::buildDays()
+{
+    if (CMyOleDateTime from, to; m_data->GetFilterBounds(from, to)) {
+        m_allDays = daysBetween(dayNumber(from), dayNumber(to));
+        return;
+    }
+    if (m_nights.empty())
+        return;
+    int last = dayOf(m_nights.back());
+    if (CIniMgr::AnalysisPeriodEndIsDLDDate() && m_data->GetDownloadDateTime().isSet())
+        last = std::max(last, dayNumber(m_data->GetDownloadDateTime()));
+    m_allDays = daysBetween(dayOf(m_nights.front()), last);
+}
+
+void PeriodAnalysis::buildSelection()
+{
+    m_selectedNights.clear();
+    std::vector<const CKestoAvgBaseSession *> figures;
+    for (const Night &night : m_nights)
+        if (std::ranges::binary_search(m_selectedDays, dayOf(night), {}, dayNumber)) {
+            m_selectedNights.push_back(&night);
+            figures.push_back(night.figures.get());
+        }
+    m_period->ProcessAverageSession(figures);
+    countSelection();
+}
+
+void PeriodAnalysis::countNights()
+{
+    std::vector<std::uint32_t> counts;
+    std::vector<double> indices;
+    for (Night &night : m_nights) {
+        night.figures->Update_Events_Counters(false, false, excludesCentralApnoeas(),
+                                              excludesCentralHypopnoeas());
+        night.figures->Get_EventCountersAndIndex(counts, indices);
+        night.index = indices.at(AllApnoeasHypopnoeas);
+        double pressure = 0;
+        night.figures->ProcessPercentiles(m_parameters.getPercentOfTimeAtPr(),
+                                          m_parameters.getPercentOfTimeAtLk(), pressure,
+                                          night.leakPercentile);
+    }
+}
+
+void PeriodAnalysis::countSelection()
+{
+    m_period->Update_Events_Counters(excludesRamp(), excludesOverLimitLeak(), excludesCentralApnoeas(),
+                                     excludesCentralHypopnoeas());
+    m_period->ProcessPercentiles(m_parameters.getPercentOfTimeAtPr(), m_parameters.getPercentOfTimeAtLk(),
+                                 m_pressurePercentile, m_leakPercentile);
+}
+
+void PeriodAnalysis::setParameters(const AnalyzeParameters &parameters)
+{
+    m_parameters = parameters;
+    countNights();
+    countSelection();
+    emit changed();
+}
+
+bool PeriodAnalysis::select(Days days)
+{
+    std::erase_if(days, [this](const CMyOleDateTime &day) {
+        return !day.isValid() || !std::ranges::binary_search(m_allDays, dayNumber(day), {}, dayNumber);
+    });
+    for (CMyOleDateTime &day : days)
+        day = CMyOleDateTime(static_cast<double>(dayNumber(day)));
+    std::ranges::sort(days, {}, dayNumber);
+    days.erase(std::ranges::unique(days, {}, dayNumber).begin(), days.end());
+    if (std::ranges::equal(days, m_selectedDays, {}, dayNumber, dayNumber))
+        return false;
+
+    m_selectedDays = std::move(days);
+    buildSelection();
+    emit changed();
+    return true;
+}
+
+bool PeriodAnalysis::select(const CMyOleDateTime &first, const CMyOleDateTime &last)
+{
+    if (m_allDays.empty() || !first.isValid() || !last.isValid() || dayNumber(first) > dayNumber(last))
+        return false;
+    return select(daysBetween(std::max(dayNumber(first), dayNumber(m_allDays.front())),
+                              std::min(dayNumber(last), dayNumber(m_allDays.back()))));
+}
+
+std::vector<const DeviceSession *> PeriodAnalysis::selectedSessions() const
+{
+    std::vector<const DeviceSession *> sessions;
+    for (int i = 0; i < m_period->GetSessionCount(); ++i)
+        sessions.push_back(m_period->GetSessionPtrAt(i));
+    return sessions;
+}
+
+const CKestoAutoSettings *PeriodAnalysis::latestSettings() const
+{
+    if (m_selectedNights.empty() || dayOf(*m_selectedNights.back()) != dayNumber(m_selectedDays.back()))
+        return nullptr;
+    return &m_period->GetSessionPtrAt(m_period->GetSessionCount() - 1)->GetSettings();
+}
+
+QString PeriodAnalysis::GetIAHTypeString() const
+{
+    return indexPartsText(isBilevel(), excludesCentralApnoeas(), excludesCentralHypopnoeas());
+}

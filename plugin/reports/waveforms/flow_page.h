@@ -1,0 +1,29 @@
+#pragma once
+
+#include "plugin/reports/waveforms/linked_waveforms.h"
+
+/// The flow that the device recorded in the analysis period, breath by breath, beside the minute values.
+class CKestoAutoFlowHRReport : public LinkedWaveformsPage
+{
+    Q_OBJECT
+public:
+    explicit CKestoAutoFlowHRReport(PeriodAnalysis &analysis, QWidget *parent = nullptr);
+
+    /// No parameter acts on the flow.
+    void UpdateReport() override {}
+    /// Whatever days it is given, it selects the nights that have flow, for all pages.
+    void UpdateSelection(const Days &days) override;
+    void ExportPDF(CPDFDocument &document, double &y, const PrintItem &item) override;
+    /// Warns when there is nothing to show.
+    void Display() override;
+
+protected:
+    /// Changes the time scale.
+    void wheelEvent(QWheelEvent *event) override;
+
+private:
+    /// The start and the samples of each recording in the views.
+    using Shown = std::vector<std::pair<CMyOleDateTime, std::size_t>>;
+
+    Shown m_shown;
+};

@@ -1,0 +1,52 @@
+#include "common/controls/dialogs/notes_editor.h"
+
+#include "common/foundation/values/clock.h"
+
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QTabWidget>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+void type(CDlgComments &dialog, const char *edit, const QString &text)
+{
+    dialog.findChild<QPlainTextEdit *>(edit)->textCursor().insertText(text);
+}
+
+} // namespace
+
+TEST(NotesEditor, LookingAtNotesChangesNothing)
+{
+    for (const char *oximetry : {"hd\r\n2$*$conclusion$*$analyst", "no separator", "a$*$b", "", "$*$$*$"}) {
+        const CDlgComments::Notes notes{"free\r\nnotes", "line\nonly", oximetry};
+        for (const bool showHdNotes : {true, false})
+            EXPECT_EQ(CDlgComments(notes, showHdNotes).GetNotes(), notes) << oximetry;
+    }
+}
+
+TEST(NotesEditor, EditedNotesKeepTheirPlaces)
+{
+    CDlgComments dialog({"a\r\nb", "", "hd$*$old$*$analyst"}, true);
+    EXPECT_EQ(dialog.findChild<QTabWidget *>()->count(), 3) << "no tab without technical notes";
+    type(dialog, "free", "1\n");
+    type(dialog, "hd", "x$$*$*$y$*");
+    type(dialog, "conclusion", "$*$");
+    const CDlgComments::Notes notes = dialog.GetNotes();
+    EXPECT_EQ(notes.free, "a\r\nb1\r\n");
+    EXPECT_EQ(notes.oximetry, "xy$*hd$*$old$*$analyst");
+    type(dialog, "analyst", "the ");
+    dialog.findChild<QPlainTextEdit *>("hd")->setPlainText("ends with $*");
+    dialog.findChild<QPlainTextEdit *>("hd")->document()->setModified();
+    EXPECT_EQ(dialog.GetNotes().oximetry, "ends with $*$old$*$the analyst");
+}
+
+TEST(NotesEditor, InsertsTheDate)
+{
+    Clock::set(CMyOleDateTime(2023, 3, 5, 10, 0, 0));
+    CDlgComments dialog({"", "", ""}, false);
+    dialog.findChild<QPushButton *>("insertDate")->click();
+    EXPECT_EQ(dialog.GetNotes().free, "Su 05/03/2023");
+    Clock::reset();
+}

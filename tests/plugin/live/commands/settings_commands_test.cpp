@@ -1,0 +1,144 @@
+#include "plugin/live/commands/settings_commands.h"
+
+#include "plugin/live/commands/device_records.h"
+#include "plugin/settings/set_dialogs.h"
+#include "plugin/settings/value_bar.h"
+#include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/simulation/session_record.h"
+
+#include <QLineEdit>
+
+namespace
+{
+
+Step raise(const char *bar)
+{
+    return {[bar](QDialog &box) { emit box.findChild<ValueBar *>(bar)->stepped(1); }, "ok"};
+}
+
+INSTANTIATE_TEST_SUITE_P(Families, DeviceCommand,
+                         testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
+
+TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
+{
+    const struct {
+        const char *button;
+        std::deque<Step> steps;
+        QByteArray written;
+    } cases[] = {{"settings", {"cancel"}, ""},
+                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "cancel", "ok"}, ""},
+                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "ok", "ok"}, bilevel ? "Ps#c" : "Psv#c"},
+                 {"clock", {"cancel"}, ""},
+                 {"clock", {"ok", "cancel"}, ""},
+                 {"clock", {"ok", "ok"}, "a"},
+                 {"inventoryNumber", {type("text", "A-17"), "cancel"}, ""},
+                 {"inventoryNumber", {type("text", "A-17"), "ok"}, "R"},
+                 {"serialPort", {"ok", "ok"}, ""},
+                 {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
+                 {"erase", {choose("sessions"), "cancel"}, ""},
+                 {"erase", {choose("sessions"), "ok"}, "o0001"},
+                 {"erase", {choose("sessionsAndGlobalData"), "ok"}, "o0001o0002"},
+                 {"erase", {choose("newPatient"), type("text", "NEW1"), "cancel"}, ""},
+                 {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "S"}};
+    for (const auto &expected : cases)
+        EXPECT_EQ(press(expected.button, expected.steps).toStdString(), expected.written.toStdString())
+            << expected.button << ", case " << &expected - cases;
+    EXPECT_EQ(notifier->messages(), std::vector(3, text(Txt::OperationDone)));
+    EXPECT_EQ(appProfile().text("CONNECTION", "Type"), "EXT");
+
+    device.forgetFrames();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKKM"); }, patience));
+    EXPECT_EQ(shown().GetClientNumber().trimmed(), "A-17");
+    EXPECT_EQ(shown().GetPatientReference().trimmed(), "NEW1");
+}
+
+TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)
+{
+    const DeviceSettings before = device.settings();
+    const CKestoAutoSettings standingBy = shown();
+    EXPECT_EQ(work([&] { view->run(OnToggleOnline); }, {}), "#");
+    view->run([&](CommandContext &context) { context.writeSettings(standingBy); });
+    view->run([](CommandContext &context) { context.readSettings(); });
+    EXPECT_TRUE(shown().IsOnline());
+    EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(before, bilevel));
+    EXPECT_EQ(press("clock", {"ok"}), "") << "it only shows the clocks";
+}
+
+TEST_P(DeviceCommand, SetsAClockThatIsLost)
+{
+    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
+    EXPECT_EQ(press("clock", {"ok", "ok"}), "a");
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_P(DeviceCommand, PatientBlockGoesThereAndBack)
+{
+    const auto edit = [this] { view->run(OnPatientInformation); };
+    const QString name = QStringLiteral("Παπαδοπούλου-Lefèvre"); // fills its field
+    work(edit, {type("firstName", name), "ok"});
+    const auto expect = [&](QDialog &box) {
+        for (const auto &[field, text] : std::map<QString, QString>{{"lastName", "Martin"},
+                                                                    {"firstName", name},
+                                                                    {"generalPractitioner", "Dr Roux"},
+                                                                    {"specialist", "Dr Blanc"}})
+            EXPECT_EQ(box.findChild<QLineEdit *>(field)->text(), text);
+    };
+    EXPECT_EQ(work(edit, {{expect, "cancel"}}), "");
+
+    device.setAnswer('w', [](const QByteArray &) { return "@w0000" + QByteArray("00DB020000").repeated(6); });
+    EXPECT_EQ(work(edit, {}), "") << "one word too small";
+    EXPECT_EQ(notifier->messages(), (std::vector{text(Txt::OperationDone), text(Txt::OperationFailed)}));
+}
+
+TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
+{
+    const Step later{[](QDialog &box) {
+                         for (int week = 0; week < 2; ++week)
+                             QTest::keyClick(box.findChild<QWidget *>("calendar"), Qt::Key_Down);
+                     },
+                     "ok"};
+    std::vector<ConfigSet> listed;
+    const auto list = [&](QDialog &box) { listed = static_cast<ConfigSetVisuDlg &>(box).sets(); };
+    const auto listAndRecover = [&](QDialog &box) {
+        list(box);
+        device.recover();
+    };
+    device.fail(Fault::WrongSum, SimulatedDevice::always, ']');
+    const QByteArray written = press("programmedSettings", {"modify",
+                                                            "newSet",
+                                                            later,
+                                                            raise(bilevel ? "ipap" : "maximum"),
+                                                            "newSet",
+                                                            later,
+                                                            raise(bilevel ? "ipap" : "maximum"),
+                                                            "ok",
+                                                            {listAndRecover, "modify"},
+                                                            "ok"});
+    EXPECT_TRUE(written.startsWith("o0080]") && written.endsWith("o0080]]]]")) << written.toStdString();
+    ASSERT_EQ(notifier->messages().size(), 2u);
+    EXPECT_EQ(notifier->messages().back(), text(Txt::ProgrammingChangeOfSettingsDone));
+
+    const std::vector<ConfigSet> sent = listed;
+    ASSERT_EQ(sent.size(), 3u);
+    press("programmedSettings", {{list, "cancel"}});
+    ASSERT_EQ(listed.size(), 3u);
+    const auto pressure = [this](const CKestoAutoSettings &s) {
+        return bilevel ? s.GetIPAP() : s.GetMaxPressure();
+    };
+    for (const int i : {1, 2}) {
+        EXPECT_EQ(pressure(listed[i].settings), pressure(shown()) + 5 * i);
+        EXPECT_EQ(listed[i].settings.GetModeAutoCPAP(), shown().GetModeAutoCPAP());
+        EXPECT_EQ(listed[i].settings.GetConfigDateTime(), sent[i].settings.GetConfigDateTime());
+    }
+
+    MemoryImage memory = device.memory();
+    memory.writeLowBytes(memory.programmedSettings.address + memory.programmedWords + 1,
+                         QByteArray(1, toBcd(13)));
+    device.setAnswer('U',
+                     [memory](const QByteArray &) { return "@U" + memory.read(memory.programmedSettings); });
+    press("programmedSettings", {{list, "cancel"}});
+    ASSERT_EQ(listed.size(), 2u) << "a thirteenth month";
+    EXPECT_EQ(pressure(listed[1].settings), pressure(sent[2].settings));
+}
+
+} // namespace

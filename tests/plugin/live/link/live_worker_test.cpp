@@ -1,0 +1,131 @@
+#include "common/foundation/files/profile_file.h"
+#include "plugin/device/protocol/answer_lengths.h"
+#include "plugin/live/link/link_hold.h"
+#include "tests/support/simulation/simulated_device.h"
+#include "wirelink/bluetooth_link.h"
+#include "wirelink/rs232_link.h"
+
+#include <QElapsedTimer>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+
+#include <atomic>
+#include <random>
+
+namespace
+{
+
+/// Also for the thread sanitizer.
+TEST(LiveWorker, ReturnsFromEveryCallInAnyOrderAndLeavesNoKeyDown)
+{
+    SimulatedDevice device;
+    QWidget window;
+    qsizetype keys = 0;
+    for (unsigned seed = 0; seed < 8; ++seed) {
+        device.forgetFrames();
+        const auto worker = std::make_shared<LiveWorker>();
+        const auto connectLink = [&](CKestoAutoProtocol &protocol) {
+            const auto link = std::make_shared<CRS232Link>(CSerialLink::EXT, device.port(), 115200);
+            link->Open();
+            protocol.SetSerialLink(link);
+            protocol.SetDeviceType(DeviceTypeSWtoHW(DeviceType::Auto2700));
+            protocol.SetDeviceDictionnary(GetCommandDictionary(DeviceType::Auto2700));
+        };
+        LinkHold(worker, &window).run(connectLink);
+
+        std::mt19937 random(seed);
+        int echoes = 0;
+        for (int i = 0; i < 12; ++i) {
+            switch (random() % 5) {
+            case 0:
+                worker->setMode(DevicePanel());
+                break;
+            case 1:
+                worker->setMode(KeepAlive());
+                break;
+            case 2: {
+                LinkHold outer(worker, &window), inner(worker, &window);
+                inner.run([&](CKestoAutoProtocol &protocol) {
+                    protocol.Echo();
+                    ++echoes;
+                });
+                if (random() % 2)
+                    inner.resume();
+                break;
+            }
+            case 3:
+                worker->pressKey(0x010);
+                break;
+            default:
+                QTest::qWait(static_cast<int>(random() % 150));
+            }
+            worker->takeResults();
+        }
+        worker->stop();
+        EXPECT_THROW(LinkHold(worker, &window).run([&](CKestoAutoProtocol &) { ++echoes; }),
+                     LinkHold::Cancelled);
+
+        const QByteArrayList frames = device.frames();
+        EXPECT_GE(frames.count("@Z"), echoes);
+        keys += frames.count("@[010");
+        EXPECT_EQ(frames.count("@[010"), frames.count("@[000"));
+        EXPECT_GE(frames.lastIndexOf("@[000"), frames.lastIndexOf("@[010"));
+    }
+    EXPECT_GT(keys, 0);
+}
+
+/// The connection to a device in the same room.
+class NearDevice : public CBTLink
+{
+public:
+    explicit NearDevice(QString port)
+        : CBTLink({0x112233445566, "CORVANE-1", 1}, [](std::uint64_t) {}), m_port(std::move(port))
+    {
+    }
+
+private:
+    int connectOnce(Time) override
+    {
+        return ::open(qPrintable(m_port), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
+    }
+
+    const QString m_port;
+};
+
+TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
+{
+    appProfile().setText("CONNECTION", "Type", "BT");
+    appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
+    std::atomic<int> lost = 0;
+    SimulatedDevice device;
+    device.setAnswer('[', [&lost](const QByteArray &mask) {
+        return mask == "000" && ++lost <= 4 ? QByteArray() : QByteArray("@[");
+    });
+    QWidget window;
+    const auto worker = std::make_shared<LiveWorker>();
+    LinkHold(worker, &window).run([&](CKestoAutoProtocol &protocol) {
+        EXPECT_THROW(protocol.Build(), ProtocolException) << "no device was chosen, but the kind of link";
+        const auto link = std::make_shared<NearDevice>(device.port());
+        link->Open();
+        protocol.SetSerialLink(link);
+        protocol.SetDeviceType(DeviceTypeSWtoHW(DeviceType::Auto2700));
+        protocol.SetDeviceDictionnary(GetCommandDictionary(DeviceType::Auto2700));
+    });
+    worker->pressKey(0x010);
+    worker->setMode(DevicePanel());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, 20000));
+    EXPECT_FALSE(worker->hasEnded());
+
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always);
+    device.forgetFrames();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return device.frames().contains("@M"); }, 20000));
+    QElapsedTimer time;
+    time.start();
+    worker->stop();
+    EXPECT_LT(time.elapsed(), 1500) << "after the answer that is waited for nothing else is asked";
+    appProfile().removeSection("CONNECTION");
+}
+
+} // namespace

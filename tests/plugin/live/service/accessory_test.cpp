@@ -1,0 +1,133 @@
+#include "common/foundation/values/clock.h"
+#include "plugin/live/service/accessory_setup.h"
+#include "plugin/live/service/wifi_dialog.h"
+#include "tests/plugin/live/commands/device_command.h"
+
+#include <QComboBox>
+#include <QLabel>
+
+using namespace std::chrono_literals;
+
+namespace
+{
+
+/// The clock runs five times as fast.
+class Accessories : public DeviceCommand
+{
+protected:
+    Accessories()
+    {
+        Clock::set({2024, 3, 10, 9, 0, 0});
+        QObject::connect(&m_time, &QTimer::timeout, [] { Clock::sleep(1s); });
+        m_time.start(200);
+    }
+    ~Accessories() override
+    {
+        Clock::reset();
+        DlgWIFICFG::networksAround = m_realNetworks;
+    }
+
+    /// Until the panel has read all its sections.
+    void plugIn(const Accessory &accessory)
+    {
+        description.accessory = accessory;
+        device.setMemory(description);
+        device.forgetFrames();
+        ASSERT_TRUE(QTest::qWaitFor(
+            [&] { return letters().count('M') > std::ssize(accessory.sectionsBefore) + 1; }, patience));
+    }
+    /// From the WiFi dialog, whose device flag is off at first, to its filled fields.
+    std::deque<Step> toTheFields(bool isBox, const std::deque<Step> &then)
+    {
+        std::deque<Step> steps{"advanced", "ok"};
+        if (!std::exchange(m_isWifiOn, true))
+            steps.push_front("yes");
+        if (isBox)
+            steps.push_front("ok");
+        steps.insert(steps.end(), then.begin(), then.end());
+        return steps;
+    }
+    QByteArray setUp(const std::deque<Step> &steps)
+    {
+        return work([this] { view->run(OnAccessorySetup); }, steps);
+    }
+
+private:
+    QTimer m_time;
+    bool m_isWifiOn = false;
+    const decltype(DlgWIFICFG::networksAround) m_realNetworks =
+        std::exchange(DlgWIFICFG::networksAround, [] { return std::vector<WifiNetwork>(); });
+};
+
+Step network(WifiChoice choice)
+{
+    return {[choice](QDialog &box) {
+                box.findChild<QComboBox *>("security")->setCurrentIndex(choice.security);
+                box.findChild<QLineEdit *>("networkName")->setText(choice.name);
+                box.findChild<QLineEdit *>("key")->setText(choice.key);
+            },
+            "ok"};
+}
+
+Step reads(Txt sentence, const char *button)
+{
+    return {[sentence](QDialog &box) {
+                const auto labels = box.findChildren<QLabel *>();
+                EXPECT_TRUE(std::ranges::any_of(labels, [&](const QLabel *label) {
+                    return label->text().remove(QChar(0x200B)) == text(sentence);
+                })) << text(sentence).toStdString();
+            },
+            button};
+}
+
+/// The auto-CPAP device gets a WiFi module, the bilevel one a communication box.
+INSTANTIATE_TEST_SUITE_P(Families, Accessories,
+                         testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
+
+TEST_P(Accessories, JoinANetworkThatConnectsLate)
+{
+    Accessory accessory = bilevel ? communicationBox() : wifiModule();
+    accessory.answersUntilConnected = 3;
+    plugIn(accessory);
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Café", "k3y"}), "yes",
+                                          reads(Txt::WIFIConfigurationSucceeded, "ok")})),
+              "Ho0100L");
+    EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("436166E9").leftJustified(64, '0') +
+                                          QByteArray("6B3379").leftJustified(126, '0'));
+}
+
+TEST_P(Accessories, TheOldConnectionIsNoSuccess)
+{
+    Accessory accessory = bilevel ? communicationBox() : wifiModule();
+    accessory.answersUntilConnected = -1;
+    plugIn(accessory);
+    device.setAnswer('o', [](const QByteArray &) { return QByteArray("@o"); }); // and stays connected
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wep, "Old", "0123456789"}), "yes",
+                                          reads(Txt::YourNetworkConfigurationDoesNotGuarantee, "yes"),
+                                          reads(Txt::WiFiConfigurationFailed, "no")})),
+              "Ho0100L");
+}
+
+TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
+{
+    plugIn(wifiModule());
+    const std::pair<WifiChoice, Txt> refused[] = {
+        {{WifiChoice::Wpa, QString(33, 'n'), "key"}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, "Σπίτι", "key"}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, "Home", QString(64, 'k')}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa2, "Home", ""}, Txt::InvalidPasswordMustContain8To12},
+        {{WifiChoice::Wep, "Home", "0123456789AB"}, Txt::WepKeyForm},
+        {{WifiChoice::Wep, "Home", "passphrase"}, Txt::WepKeyForm}};
+    std::deque<Step> steps;
+    for (const auto &[choice, message] : refused)
+        steps.insert(steps.end(), {network(choice), "yes", reads(message, "ok")});
+    steps.push_back("cancel");
+    EXPECT_EQ(setUp(toTheFields(false, steps)), "H");
+    EXPECT_EQ(setUp(toTheFields(false, {"erase", reads(Txt::WiFiConfigurationErased, "no")})), "o0100");
+
+    plugIn({});
+    setUp({});
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoAccessory)});
+}
+
+} // namespace

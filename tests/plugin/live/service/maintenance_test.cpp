@@ -1,0 +1,126 @@
+#include "tests/plugin/live/commands/device_command.h"
+
+namespace
+{
+
+class Servicing : public DeviceCommand
+{
+protected:
+    Servicing()
+    {
+        appProfile().setText("Access", "Maintenance", "oak");
+        appProfile().setText("Access", "HiddenOptions", "elm");
+    }
+    ~Servicing() override { appProfile().removeSection("Access"); }
+
+    /// The code, then the steps.
+    QByteArray maintain(std::deque<Step> steps)
+    {
+        steps.insert(steps.begin(), {type("text", "Oak"), "ok"});
+        return work([this] { view->runExpertKey(ExpertKey::Maintenance); }, steps);
+    }
+    QByteArray hidden(std::deque<Step> steps)
+    {
+        if (!std::exchange(m_isUnlocked, true))
+            steps.push_front(type("text", "ELM"));
+        return work([this] { view->runExpertKey(ExpertKey::HiddenOptions); }, steps);
+    }
+    QString lastMessage() const
+    {
+        return notifier->messages().empty() ? QString() : notifier->messages().back();
+    }
+
+private:
+    bool m_isUnlocked = false;
+};
+
+INSTANTIATE_TEST_SUITE_P(Families, Servicing, testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
+
+TEST_P(Servicing, AWrongCodeOpensNothing)
+{
+    for (const ExpertKey key : {ExpertKey::Maintenance, ExpertKey::HiddenOptions, ExpertKey::HiddenOptions})
+        EXPECT_EQ(work([&] { view->runExpertKey(key); }, {type("text", "ash")}), "");
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
+{
+    const Step setup = choose("setup"), shipping = choose("shipping"),
+               number = type("serialNumber", "AB123456789");
+    const struct {
+        bool isHidden;
+        std::deque<Step> steps; // without the Cancel that closes the menu
+        QByteArray written;
+        bool isFinished = false;
+    } cases[] = {{false, {"ok"}, ""},
+                 {false, {setup, "cancel"}, ""},
+                 {false, {setup, "ok", "cancel"}, "#coFFFF"},
+                 {false, {setup, "ok", "ok", "cancel"}, "#coFFFFaR"},
+                 {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSc", true},
+                 {false, {choose("serialNumber"), "ok", "cancel"}, ""},
+                 {false, {choose("serialNumber"), "ok", "ok"}, "*-"},
+                 {true, {shipping, "cancel"}, ""},
+                 {true, {shipping, "ok", "cancel"}, "#co0008"},
+                 {true, {shipping, "ok", "ok", "cancel", "cancel"}, "#co0008a"},
+                 {true, {shipping, "ok", "ok", "cancel", "ok", "cancel"}, "#co0008aR"},
+                 {true, {shipping, "ok", "ok", number, "ok", "ok", "ok"}, "#co0008a*-RSc", true}};
+    for (auto expected : cases) {
+        SCOPED_TRACE(expected.written.toStdString());
+        notifier = RecordingNotifier::install();
+        expected.steps.push_back("cancel");
+        EXPECT_EQ(expected.isHidden ? hidden(expected.steps) : maintain(expected.steps), expected.written);
+        EXPECT_EQ(letters().contains("i%&Q+!Or"), !expected.written.isEmpty());
+        EXPECT_EQ(lastMessage() == text(Txt::TheSetupIsFinished), expected.isFinished);
+    }
+    EXPECT_EQ(shown().GetSerialNumber().trimmed(), "AB123456789");
+    EXPECT_EQ(shown().GetPatientReference(), "R3456789");
+    EXPECT_EQ(shown().GetClientNumber(), "0000000000");
+
+    device.setAnswer('a', [](const QByteArray &) { return QByteArray("@03"); });
+    notifier = RecordingNotifier::install();
+    maintain({setup, "ok", "ok"});
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::InapropriateContextOfCommand)});
+    EXPECT_TRUE(letters().contains("i%&Q+!Or"));
+}
+
+TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
+{
+    hidden({choose("stacks"), "ok", choose("lastSettings"), "cancel"});
+    const QStringList lines = lastMessage().split('\n', Qt::SkipEmptyParts);
+    ASSERT_EQ(lines.size(), 10);
+    EXPECT_EQ(lines[0].toStdString(), bilevel ? "1\t5A\t00\t28\t0D\t2D\t18\t32\t96\t64\t78\t05"
+                                              : "1\t5A\t00\t28\t0D\t2D\t18\tA0\t28\t10\t10\t64");
+    EXPECT_TRUE(lines[1].startsWith("2\t50\t00\t28"));
+    EXPECT_TRUE(lines[2].startsWith("3\t5A")) << "round the ring";
+
+    EXPECT_EQ(hidden({choose("advanced"), "cancel", choose("advanced"), "ok"}), bilevel ? "Ps#c" : "Psv#c");
+}
+
+TEST_P(Servicing, TheConsoleShowsAnswersButNoKey)
+{
+    device.setAnswer(
+        'M', [](const QByteArray &) { return QByteArray("@MA1B2C3;0011;0022;C;3;Home;secret99;0033;W1;1"); });
+    const std::pair<const char *, QString> cases[] = {
+        {"Z", text(Txt::IncorrectFormat)},
+        {"@Z", " 40 5A  @Z"},
+        {"@M", "@M\nA1B2C3\n0011\n0022\nC\n3\nHome\n********\n0033\nW1\n1"}};
+    for (const auto &[command, answer] : cases) {
+        hidden({choose("console"), type("text", command), "cancel"});
+        EXPECT_EQ(lastMessage().toStdString(), answer.toStdString());
+    }
+}
+
+TEST_P(Servicing, ADownloadIsDroppedBeforeTheDeviceIsErased)
+{
+    description.ringWords = 0x40000;
+    device.setMemory(description);
+    hidden({choose("download")});
+    ASSERT_TRUE(isDownloading());
+    hidden({choose("download")});
+    ASSERT_TRUE(isDownloading());
+    maintain({choose("setup"), "ok", "cancel", "cancel"});
+    EXPECT_FALSE(isDownloading());
+    EXPECT_TRUE(shell.downloads.empty());
+}
+
+} // namespace

@@ -1,0 +1,282 @@
+#include "common/graphs/charts/graph.h"
+#include "gearbase/analysis/pages/report_writer.h"
+#include "plugin/reports/recording/recording_groups.h"
+#include "tests/plugin/reports/drawn_night.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr auto autoDevice = DeviceType::Auto2700, bilevelDevice = DeviceType::Bilevel2720;
+
+/// A report as text: a line for each row, with "|" between its cells.
+struct Report {
+    ReportContent content;
+    ReportWriter writer{content};
+
+    std::string titles() const
+    {
+        QStringList titles{content.reportData().title};
+        for (const ReportGroup &group : content.reportData().groups)
+            titles << group.title.section(" (", 0, 0) + (group.graphs.empty() ? "" : "*");
+        return titles.join('|').toStdString();
+    }
+    std::string rows(const QString &title) const
+    {
+        QStringList lines;
+        const auto add = [&](QStringList cells) {
+            for (QString &cell : cells)
+                cell = cell.simplified();
+            while (!cells.isEmpty() && cells.back().isEmpty())
+                cells.removeLast();
+            if (!cells.isEmpty())
+                lines << cells.join('|');
+        };
+        for (const ReportGroup &group : content.reportData().groups) {
+            if (group.title.section(" (", 0, 0) != title)
+                continue;
+            for (const auto &entry : group.entries) {
+                if (const auto *item = std::get_if<CReportWndItem>(&entry)) {
+                    add(QStringList(item->caption) + item->value.split('\t'));
+                    continue;
+                }
+                const Table &table = *std::get<const Table *>(entry);
+                for (int row = 0; row < table.rowCount(); ++row) {
+                    QStringList cells;
+                    for (int column = 0; column < table.columnCount(); ++column)
+                        cells << table.cellText(column, row);
+                    add(cells);
+                }
+                add({table.legend()});
+            }
+        }
+        return lines.join('\n').toStdString();
+    }
+};
+
+struct ReportedNight : DrawnNight {
+    using DrawnNight::DrawnNight;
+    Report device, cordix;
+
+    void update() { UpdateReportContent(device.writer, cordix.writer, *analysis); }
+};
+
+} // namespace
+
+TEST(RecordingGroups, StandInTheirOrder)
+{
+    struct Case {
+        DeviceType type;
+        bool isPolygraphy;
+        QString without;
+        std::string device, cordix; // a star: with a graph
+    };
+    const std::string polygraphy =
+                          "CORDIX Report|Synthesis|Conclusion|Analyst Doctor||Recording|Respiratory events|"
+                          "Respiratory events versus body position|",
+                      oximetry = "HD data report|Patient|Notes|Recording|Last settings|Main Elements|",
+                      ventilation = "Respiratory Rate*|Unintentional leaks*|Spontaneous cycles|"
+                                    "Estimated tidal volume*|Respiratory events|Settings";
+    const Case cases[] = {
+        {autoDevice, false, "",
+         oximetry + "SpO2|Respiratory events*|Heart rate|Pressure*|Unintentional leaks*|Settings",
+         "CORDIX Report"},
+        {autoDevice, false, "PRE",
+         oximetry + "SpO2|Respiratory events|Heart rate|Pressure|Unintentional leaks|Settings",
+         "CORDIX Report"},
+        {autoDevice, false, "SPO", oximetry + "Respiratory events*|Pressure*|Unintentional leaks*|Settings",
+         "CORDIX Report"},
+        {bilevelDevice, false, "", oximetry + "SpO2|" + ventilation, "CORDIX Report"},
+        {autoDevice, true, "",
+         "Nuvo Results|Patient|Respiratory events*|Pressure*|Unintentional leaks*|Settings",
+         polygraphy + "Respiratory events index versus Pressure|SpO2|Heart rate"},
+        {bilevelDevice, true, "", "Nuvo Results|Patient|Last settings|" + ventilation,
+         polygraphy + "Asynchrony events*|SpO2|Heart rate"}};
+    for (const Case &c : cases) {
+        ReportedNight night(c.type, c.isPolygraphy, c.without);
+        night.update();
+        night.update();
+        EXPECT_EQ(night.device.titles(), c.device);
+        EXPECT_EQ(night.cordix.titles(), c.cordix);
+    }
+}
+
+TEST(RecordingGroups, OximetryOfAnAutoDevice)
+{
+    ReportedNight night(autoDevice, false);
+    night.update();
+    const Report &report = night.device;
+    EXPECT_EQ(report.rows("Recording"),
+              "Start|05/03/2024 22:30:00\nEnd|05/03/2024 23:10:00\nDuration|00:40:00\n"
+              "Excluded time|00:10:00\nAnalysis duration|00:30:00");
+    EXPECT_EQ(report.rows("Main Elements"), "AHI total|22.0 evts/h\nAnalysis duration|00:30:00 ( 30 min.)\n"
+                                            "P.90%|20.0 cmH2O\nL.90%|42 l/min\nODI|28.0 evts/h");
+    EXPECT_EQ(report.rows("SpO2"), "Aver.|94 %\nMin.|85 %\n%time < 90%|10.7 % (3.0 min)\n"
+                                   "ODI (3%)|28.0 evts/h (14)\nLongest desaturation|65 s");
+    EXPECT_EQ(report.rows("Heart rate"), "Aver.|70 bpm\nMin.|60 bpm\nMax.|275 bpm");
+    EXPECT_EQ(report.rows("Pressure"), "P.90%|20.0 cmH2O\nAver.|9.4 cmH2O\nMin.|4.4 cmH2O\nMax.|20.0 cmH2O");
+    EXPECT_EQ(
+        report.rows("Unintentional leaks"),
+        "L.90%|42 l/min\nAver.|14 l/min\nMin.|6 l/min\nMax.|42 l/min\n% of time over\nthe limit leak|13.3 %");
+    EXPECT_EQ(report.rows("Respiratory events"), R"(|Index (evts/h)|Number
+AHI|22.0 evts/h
+OBS AH|16.0|8
+CNT AH|6.0|3
+|||Min dur.|Max dur.|Average dur.
+OBS Apnoeas|10.0|5|10.0|24.0|14.0
+OBS Hypopnoeas|6.0|3|15.0|17.0|16.0
+CNT Apnoeas|4.0|2|30.0|31.0|30.5
+CNT Hypopnoeas|2.0|1|18.0|18.0|18.0
+SNG|12.0|6
+FL Runs|14.0|7)");
+
+    for (const auto &[apnoeas, hypopnoeas, index, centralRows] :
+         {std::tuple{1U, 0U, "18.0", 1}, {0U, 1U, "20.0", 1}, {1U, 1U, "16.0", 0}}) {
+        night.patient->GetAP().setDispWO_ApneaCNT(apnoeas);
+        night.patient->GetAP().setDispWO_HypnoneaCNT(hypopnoeas);
+        night.analysis->applyThresholds();
+        night.update();
+        EXPECT_TRUE(report.rows("Main Elements").starts_with(std::string("AHI total|") + index));
+        EXPECT_EQ(QString::fromStdString(report.rows("Respiratory events")).count("CNT"), centralRows);
+    }
+}
+
+TEST(RecordingGroups, PolygraphyOfAnAutoDevice)
+{
+    ReportedNight night;
+    night.patient->SetOxyNotes(CSLDataPatientInfo::BuildOXY_CDXnotes("night", "one\r\ntwo\nthree", "Dr Roy"));
+    night.update();
+    const Report &report = night.cordix;
+    EXPECT_EQ(report.rows("Conclusion"), "one\ntwo\nthree");
+    EXPECT_EQ(report.rows("Analyst Doctor"), "Dr Roy");
+    EXPECT_EQ(report.rows("Synthesis"), R"(CORDIX Polygraphy||Analysis duration|00:30:00 ( 30 min.)
+AHI total|72.0 evts/h (36)|on back AHI|68.0 evts/h (17)
+OBS AHI|42.0 evts/h (21)|CNT AHI|16.0 evts/h (8)
+ODI (3%)|28.0 evts/h (14)|%time < 90%|10.7 % (3.0 min)
+SPO2 Aver.|94 %|SPO2 Min.|85 %
+Unqualified Apnea and Hypopnea are included in the total AHI.
+Nuvo Data
+AHI total|22.0 evts/h
+P.90%|20.0 cmH2O|Average pressure|9.4 cmH2O
+L.90%|42 l/min|Average unintentional leak|14 l/min
+AHI total: OBS AHI + CNT AHI)");
+    EXPECT_EQ(report.rows("Respiratory events"), R"(Index (evts/h)||obstructive|mixed|central|Not|total
+|||||qualified
+Apnoeas||22.0 (11)|2.0 (1)|4.0 (2)|6.0 (3)|34.0 (17)
+|with desat|4.0 (2)|2.0 (1)|0.0 (0)|0.0 (0)|6.0 (3)
+Hypopnoeas||18.0 (9)||12.0 (6)|8.0 (4)|38.0 (19)
+|with desat|8.0 (4)||10.0 (5)|0.0 (0)|18.0 (9)
+AHI total||42.0 (21)||16.0 (8)|14.0 (7)|72.0 (36)
+|with desat|12.0 (6)||10.0 (5)|0.0 (0)|24.0 (12)
+index= # events/analyze duration, desaturation criteria = 3%)");
+    // 15 minutes on the back, 6 left, 3 right, 2 on the stomach
+    EXPECT_EQ(report.rows("Respiratory events versus body position"),
+              R"x(Index (evts/h)|Back|not on back|Left|Right|Stomach|Up
+%Analysis duration|50.00%|36.67%|20.00%|10.00%|6.67%|0.00%
+OBS AH|44.0 (11)|5.5 (1)|10.0 (1)|0.0 (0)|0.0 (0)|--
+CNT AH|24.0 (6)|10.9 (2)|0.0 (0)|40.0 (2)|0.0 (0)|--
+Not Q AH|0.0 (0)|38.2 (7)|40.0 (4)|0.0 (0)|90.0 (3)|--
+Tot AHI|68.0 (17)|54.5 (10)|50.0 (5)|40.0 (2)|90.0 (3)|--
+index= # events/duration passed on body position (OBS AH = OBS APN + MXD APN + OBS HYP))x");
+    EXPECT_EQ(QString::fromStdString(report.rows("Respiratory events index versus Pressure"))
+                  .replace("|0.0", "|")
+                  .toStdString(),
+              R"(P.cmH2O|<=4|5|6|7|8|9|10|11|12|13|14|15|16|17|18|19|>=20
+OBS APN|22.0||||||||||||||||
+MXD APN|||||||2.0||||||||||
+OBS HYP|||||||||||||||||18.0
+CNT APN|||||||4.0||||||||||
+CNT HYP|||||||12.0||||||||||
+Not Q APN|||||||6.0||||||||||
+Not Q HYP|||||||8.0||||||||||)");
+
+    night.data->GetChannelMgr().GetChannel("PRE")->GetDataSignal().assign(12000, 50);
+    night.data->m_events.clear();
+    night.data->SetModifiedFlag(true);
+    night.update();
+    EXPECT_NE(
+        report.rows("Synthesis").find("AHI total|--|on back AHI|--\nOBS AHI|--|CNT AHI|--\nODI (3%)|--|"),
+        std::string::npos);
+    EXPECT_NE(report.rows("Respiratory events").find("Apnoeas||0.0 (0)|"), std::string::npos);
+    EXPECT_TRUE(report.rows("Respiratory events index versus Pressure").ends_with("Not Q HYP||0.0"));
+}
+
+TEST(RecordingGroups, OfABilevelDevice)
+{
+    ReportedNight oximetry(bilevelDevice, false);
+    oximetry.patient->GetAP().setDispWO_ApneaCNT(1);
+    oximetry.analysis->applyThresholds();
+    oximetry.update();
+    EXPECT_EQ(oximetry.device.rows("Main Elements"),
+              R"(Usage duration (h/d) / Usage duration< limit leak (h/d)|00:30:00 / 00:21:40
+Average estimated tidal volume|500 ml
+Average respiratory rate|19 bpm
+Percent of spontaneous cycles|67%
+L.90%|42 l/min
+% of time over the limit leak|13.3%
+AHI total|18.0 evts/h)");
+    EXPECT_EQ(oximetry.device.rows("Respiratory events"), "AHI|22.0 evts/h (11)");
+    EXPECT_TRUE(oximetry.device.rows("SpO2").ends_with("ODI|--\nLongest desaturation|--"));
+    EXPECT_EQ(oximetry.device.rows("Estimated tidal volume"), "Aver.|500 ml\nMin.|400 ml\nMax.|600 ml");
+    EXPECT_EQ(oximetry.device.rows("Respiratory Rate"),
+              "Average respiratory rate|19 bpm\nMin. respiratory rate|15 bpm\nMax. respiratory rate|>30 bpm");
+
+    ReportedNight night(bilevelDevice);
+    night.add(1, EventClass::Asynchrony, EventSubClass::None, EventOrigin::Manual, 0, 3725);
+    night.update();
+    EXPECT_EQ(night.cordix.rows("Asynchrony events"),
+              "Asynchrony index|8.0 evts/h\nLongest asynchrony|62min. 5s");
+    EXPECT_EQ(night.cordix.rows("Respiratory events"), R"(Index (evts/h)||obstructive|central|Not|total
+||||qualified
+Apnoeas||22.0 (11)|4.0 (2)|6.0 (3)|34.0 (17)
+|with desat|4.0 (2)|0.0 (0)|0.0 (0)|6.0 (3)
+Hypopnoeas||||8.0 (4)|38.0 (19)
+|with desat|||0.0 (0)|18.0 (9)
+AHI total||||14.0 (7)|72.0 (36)
+|with desat|||0.0 (0)|24.0 (12)
+index= # events/analyze duration, desaturation criteria = 3%)");
+    EXPECT_NE(night.cordix.rows("Respiratory events versus body position")
+                  .find("OBS Apnoeas|44.0 (11)|0.0 (0)|0.0 (0)|0.0 (0)|0.0 (0)|--\n"
+                        "CNT Apnoeas|0.0 (0)|10.9 (2)|0.0 (0)|40.0 (2)|0.0 (0)|--"),
+              std::string::npos);
+}
+
+TEST(RecordingGroups, WhatWasNotMeasuredIsNotZero)
+{
+    const std::tuple<DeviceType, bool, const char *, const char *, const char *> cases[] = {
+        {autoDevice, false, "DET", "Main Elements", "OBS AHI|--\n"},
+        {autoDevice, false, "DET", "Main Elements", "ODI|--"},
+        {autoDevice, false, "DET", "Respiratory events", "AHI|--|--"},
+        {autoDevice, false, "HRT", "Heart rate", "Aver.|--\nMin.|--\nMax.|--"},
+        {autoDevice, false, "LK", "Unintentional leaks", "L.90%|--\nAver.|--\nMin.|--\nMax.|--"},
+        {autoDevice, true, "SPO", "Synthesis", "ODI (3%)|--|%time < 90%|--\nSPO2 Aver.|--|SPO2 Min.|--"},
+        {autoDevice, true, "PRE", "Respiratory events index versus Pressure", "\nOBS APN\nMXD APN\n"},
+        {bilevelDevice, false, "LK", "Main Elements", "L.90%|--\n% of time over the limit leak|--"},
+        {bilevelDevice, false, "PRE", "Main Elements", "00:30:00 / --"},
+        {bilevelDevice, false, "VTI", "Main Elements", "volume|--\nAverage respiratory rate|19 bpm"},
+        {bilevelDevice, true, "DET", "Asynchrony events", "index|--\nLongest asynchrony|--"}};
+    for (const auto &[type, isPolygraphy, without, group, expected] : cases) {
+        ReportedNight night(type, isPolygraphy, without);
+        night.update();
+        const std::string rows = (isPolygraphy ? night.cordix : night.device).rows(group);
+        EXPECT_NE(rows.find(expected), std::string::npos) << without << '\n' << rows;
+    }
+}
+
+TEST(RecordingGroups, SettingsInForceDuringTheRecording)
+{
+    ReportedNight night;
+    night.update();
+    EXPECT_EQ(night.device.rows("Settings"), "No data available");
+    // The recording runs from 22:30 to 23:10; a record is dated a minute after it took effect.
+    for (const auto &[hour, minute] : {std::pair{12, 0}, {22, 31}, {22, 50}, {23, 20}}) {
+        auto record = std::make_unique<CKestoAutoSettings>(night.data->currentSettings());
+        record->SetDate(CMyOleDateTime(2024, 3, 5, hour, minute, 0));
+        night.data->AddSettings(std::move(record));
+    }
+    night.update();
+    const QStringList rows = QString::fromStdString(night.device.rows("Settings")).split('\n');
+    EXPECT_EQ(rows.filter("2024").join('|').toStdString(), "05/03/2024 - 22:31|05/03/2024 - 22:50");
+    EXPECT_EQ(rows.filter("Mode|").size(), 2);
+}
