@@ -159,10 +159,9 @@ TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
     for (const auto &test : cases) {
         SCOPED_TRACE(test.name);
         // Each answer tells the address that was asked for, behind bytes that look like the answer to "@Z".
-        int asked = 0;
-        device.setAnswer('U', [&](const QByteArray &parameters) {
-            std::this_thread::sleep_for(++asked == 1 ? test.first : test.later);
-            return (asked == 1 ? test.noise : "") + "@U@Z\r\x9A" + parameters.mid(5, 2);
+        device.setAnswer('U', [test, asked = std::make_shared<int>(0)](const QByteArray &parameters) {
+            std::this_thread::sleep_for(++*asked == 1 ? test.first : test.later);
+            return (*asked == 1 ? test.noise : "") + "@U@Z\r\x9A" + parameters.mid(5, 2);
         });
         QByteArray memory;
         protocol.SetSpecificTimeOut(test.first == 300ms ? 250 : 400);

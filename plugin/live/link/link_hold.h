@@ -4,6 +4,7 @@
 #include "plugin/live/link/live_worker.h"
 
 #include <QPointer>
+#include <QTimer>
 #include <QWidget>
 
 #include <atomic>
@@ -51,7 +52,7 @@ private:
     const std::function<void()> m_beforeResume;
     bool m_hasPaused = false;
     bool m_refusesTicks = false;
-    QObject m_tickEnds; ///< receives the end of a tick
+    QTimer m_tickEnds; ///< never started: its signal brings a tick's end to the window's thread
     std::shared_future<std::exception_ptr> m_tick;
     std::function<void(std::exception_ptr)> m_tickDone;
     std::atomic_bool m_cancelled = false;
