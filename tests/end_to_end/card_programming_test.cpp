@@ -6,8 +6,8 @@
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/settings_card.h"
 #include "tests/app/patients/patients_on_disk.h"
-#include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QAbstractSlider>
 #include <QGroupBox>

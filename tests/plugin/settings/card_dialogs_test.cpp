@@ -4,8 +4,8 @@
 #include "plugin/device/settings/card_file.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
-#include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/test_home.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QGroupBox>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "gearbase/data/card/card_import.h"
 
 #include "common/foundation/files/stored_file.h"
-#include "tests/gearbase/data/failing_reads.h"
+#include "tests/gearbase/data/card/failing_reads.h"
 #include "tests/support/plain_device.h"
 #include "tests/support/simulation/memory_card.h"
 #include "tests/support/test_home.h"

@@ -1,7 +1,7 @@
 #include "gearbase/dialogs/analysis/period_dialogs.h"
 
-#include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/plain_device.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QTreeWidget>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "gearbase/dialogs/analysis/compliance_sheet.h"
 #include "gearbase/dialogs/analysis/detection_sheet.h"
-#include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/test_home.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QGroupBox>
 #include <QTabWidget>

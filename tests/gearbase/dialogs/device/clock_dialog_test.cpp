@@ -2,7 +2,7 @@
 
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
-#include "tests/gearbase/dialogs/worked_dialog.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QTimeEdit>
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
 
 #include "gearbase/dialogs/device/stack_dialog.h"
-#include "tests/gearbase/dialogs/worked_dialog.h"
 #include "tests/support/plain_device.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QListWidget>
 #include <gtest/gtest.h>

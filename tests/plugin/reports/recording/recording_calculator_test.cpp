@@ -1,4 +1,4 @@
-#include "tests/plugin/reports/drawn_night.h"
+#include "tests/plugin/reports/recording/drawn_night.h"
 
 #include <gtest/gtest.h>
 

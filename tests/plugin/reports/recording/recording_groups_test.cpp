@@ -1,7 +1,7 @@
 #include "common/graphs/charts/graph.h"
 #include "gearbase/analysis/pages/report_writer.h"
 #include "plugin/reports/recording/recording_groups.h"
-#include "tests/plugin/reports/drawn_night.h"
+#include "tests/plugin/reports/recording/drawn_night.h"
 
 #include <gtest/gtest.h>
 
