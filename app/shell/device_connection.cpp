@@ -1,5 +1,6 @@
 #include "app/shell/device_connection.h"
 
+#include "app/shell/shell_requests.h"
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/foundation/files/profile_settings.h"
 #include "wirelink/bluetooth_device_dialog.h"
@@ -112,7 +113,7 @@ void DeviceConnection::look()
     if (m_state != State::Searching)
         return;
     const bool isEnded = m_worker->GetType() == ProtocolRSThread::Idle;
-    if (!isEnded || QApplication::activeModalWidget()) {
+    if (!isEnded || isBoxOpen()) {
         m_timer.start(nextLook);
         if (!isEnded && m_looks++ == looksBeforeBox)
             showSearching();

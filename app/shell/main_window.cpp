@@ -29,6 +29,7 @@
 #include <QScopeGuard>
 #include <QScreen>
 #include <QShortcut>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -133,6 +134,7 @@ void CMainFrame::showAsBefore()
         showMinimized();
     else
         show();
+    windowHandle()->installEventFilter(this);
     showPatientManagerView();
     m_requests.add([this] { setLanguage(m_language, false); });
 }
@@ -153,7 +155,7 @@ void CMainFrame::savePlacement() const
 /// Nothing is broken off in the middle: not the opening of a link, a filing or an open question.
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
-    const bool isBusy = m_requests.isRunning() || QApplication::activeModalWidget();
+    const bool isBusy = m_requests.isRunning() || isBoxOpen();
     if (isBusy || endConnection() == Answer::Refused || !m_view->mayCloseWindow()) {
         event->ignore();
         return;
@@ -161,6 +163,16 @@ void CMainFrame::closeEvent(QCloseEvent *event)
     m_requests.clear();
     savePlacement();
     event->accept();
+}
+
+/// A click or key that waits right behind the one that closes a box is lost, like any that the box holds off:
+/// it could take away the page that is about to get the answer.
+bool CMainFrame::eventFilter(QObject *, QEvent *event)
+{
+    static constexpr QEvent::Type presses[] = {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick,
+                                               QEvent::KeyPress};
+    return std::ranges::count(presses, event->type()) > 0 && isBoxOpen() &&
+           !QApplication::activePopupWidget(); // a menu gets its input through this window
 }
 
 // Views

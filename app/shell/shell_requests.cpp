@@ -2,12 +2,19 @@
 
 #include <QApplication>
 #include <QScopeGuard>
+#include <QThread>
 
 #include <utility>
 
 namespace
 {
 constexpr int whileBoxIsOpen = 50; // ms
+}
+
+bool isBoxOpen()
+{
+    return QApplication::activeModalWidget() || QApplication::activePopupWidget() ||
+           QThread::currentThread()->loopLevel() > 1;
 }
 
 ShellRequests::ShellRequests(QObject *parent) : QObject(parent)
@@ -27,7 +34,7 @@ void ShellRequests::runNext()
 {
     if (m_running || m_waiting.empty())
         return;
-    if (QApplication::activeModalWidget() || QApplication::activePopupWidget()) {
+    if (isBoxOpen()) {
         m_timer.start(whileBoxIsOpen);
         return;
     }

@@ -5,6 +5,10 @@
 #include <deque>
 #include <functional>
 
+/// A modal box or a menu waits for its answer. That lasts until its event loop has returned, a moment longer
+/// than it is seen: whoever opened it must still be there then.
+bool isBoxOpen();
+
 /// What views ask of the main window, run in order after the asking call has returned: one at a time, and
 /// never behind the back of an open box.
 class ShellRequests : public QObject

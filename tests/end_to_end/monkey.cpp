@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPointer>
@@ -42,10 +43,15 @@ void Monkey::play(int steps, int seconds)
     m_isOver = [this, steps, end = QDeadlineTimer(1000 * seconds)] {
         return m_stepsDone >= steps || end.hasExpired();
     };
+    QEventLoop program;
+    QTimer look;
+    connect(&look, &QTimer::timeout, &program, [&] {
+        if (m_isOver() && !openBox())
+            program.quit();
+    });
+    look.start(200);
     planStep();
-    do
-        QTest::qWait(200);
-    while (!m_isOver() || openBox());
+    program.exec();
 }
 
 /// Each by a timer of its own, which also fires in the loop of a box that the step before has opened.

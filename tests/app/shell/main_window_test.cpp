@@ -14,9 +14,11 @@
 #include "tests/support/simulation/simulated_device.h"
 #include "tests/support/test_home.h"
 
+#include <QEventLoop>
 #include <QLabel>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
@@ -108,6 +110,26 @@ TEST_F(MainWindow, RunsRequestsInOrderAndNotBehindABox)
     window->showAbout();
     ASSERT_TRUE(comes("analysis: data"));
     EXPECT_EQ(journal.first(), "manager: page 0");
+}
+
+TEST_F(MainWindow, KeepsItsViewUntilTheAnswerOfAClosedBoxHasArrived)
+{
+    const QWidget *button = window->findChild<QWidget *>("patients");
+    onNextBox([&](QDialog &box) {
+        window->analyse(someData());
+        box.reject();
+        QTest::mouseClick(window->windowHandle(), Qt::LeftButton, {},
+                          button->mapTo(window.get(), button->rect().center()));
+        QTest::qWait(200);
+    });
+    QEventLoop running; // as in the program
+    QTimer::singleShot(0, [&] {
+        window->showAbout();
+        EXPECT_EQ(journal, QStringList());
+        running.quit();
+    });
+    running.exec();
+    EXPECT_TRUE(comes("analysis: data"));
 }
 
 TEST_F(MainWindow, CarriesOutWhatABusyViewHeldBack)
