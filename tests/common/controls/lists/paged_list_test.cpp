@@ -29,7 +29,7 @@ struct PagedListTest : testing::Test {
         QObject::connect(&list, &CSmartList2Ctrl::headerClicked,
                          [&](int i) { said += QString("^%1 ").arg(i); });
         list.show();
-        QTest::qWait(10);
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&list));
     }
     void click(int line) { QTest::mouseClick(&list, Qt::LeftButton, {}, list.lineRect(line).center()); }
     void press(const char *button) { list.findChild<QAbstractButton *>(button)->click(); }
@@ -50,7 +50,9 @@ struct PaintedArea : QObject {
     }
     QRect take()
     {
-        QTest::qWait(10);
+        for (int turn = 0; turn < 3;
+             ++turn) // a layout can ask for a painting; a time would depend on the load
+            QCoreApplication::processEvents();
         return std::exchange(area, {});
     }
     QRect area;
