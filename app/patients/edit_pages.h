@@ -34,6 +34,7 @@ protected:
     CPatientContactInfoEdit *m_editor = nullptr;
 };
 
+/// The page on which a patient is entered and filed for the first time.
 class NewPatientPage : public ContactPage
 {
 public:

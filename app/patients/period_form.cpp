@@ -5,6 +5,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/values/calendar_day.h"
 
 #include <QButtonGroup>
 #include <QDateEdit>
@@ -19,17 +20,6 @@
 
 namespace
 {
-
-QDate toDate(const CMyOleDateTime &date)
-{
-    const CMyOleDateTime::Fields fields = date.fields();
-    return {fields.year, fields.month, fields.day};
-}
-
-CMyOleDateTime toDateTime(const QDate &date)
-{
-    return {date.year(), date.month(), date.day(), 0, 0, 0};
-}
 
 QDateEdit *newDateEdit(const char *name)
 {
@@ -194,12 +184,12 @@ QString CSelectAnalysisPeriode::source() const
 
 CMyOleDateTime CSelectAnalysisPeriode::start() const
 {
-    return toDateTime(m_start->date());
+    return startOfDay(m_start->date());
 }
 
 CMyOleDateTime CSelectAnalysisPeriode::end() const
 {
-    return toDateTime(m_end->date());
+    return startOfDay(m_end->date());
 }
 
 void CSelectAnalysisPeriode::OnDataSourceChanged()
@@ -216,8 +206,8 @@ void CSelectAnalysisPeriode::OnDataSourceChanged()
     const bool endsAtDownload = m_endAtDownload->isChecked() && data.downloaded >= data.first;
     const CMyOleDateTime last = endsAtDownload ? data.downloaded : data.last;
     m_period->SetInitialRange(data.first, last);
-    m_first = toDate(data.first);
-    m_last = toDate(last);
+    m_first = calendarDay(data.first);
+    m_last = calendarDay(last);
     setDates(m_first, m_last);
     UpdateMode();
 }
@@ -246,7 +236,7 @@ void CSelectAnalysisPeriode::UpdateMode()
 void CSelectAnalysisPeriode::OnPeriodChanged()
 {
     if (const auto range = m_period->GetRealRange())
-        setDates(toDate(range->start), toDate(range->end));
+        setDates(calendarDay(range->start), calendarDay(range->end));
     UpdateDayCount();
 }
 

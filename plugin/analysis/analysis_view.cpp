@@ -100,6 +100,7 @@ CMyOleDateTime flowStartFrom(const CKestoFlowHRInterpreter &flow, const CMyOleDa
     return first;
 }
 
+/// The check list of a patient's card, in a window of its own.
 class PatientCardDialog : public CQDVDialog
 {
 public:

@@ -1,14 +1,10 @@
 #include "app/patients/registry/copy_matching.h"
 
 #include "app/patients/registry/issued_number.h"
+#include "common/foundation/texts/text_comparison.h"
 
 namespace
 {
-
-bool isSame(const QString &one, const QString &other)
-{
-    return one.compare(other, Qt::CaseInsensitive) == 0;
-}
 
 /// Whether this program has issued the identifier: "PAT" and eight digits.
 bool isGenerated(const QString &puid)
@@ -20,12 +16,12 @@ bool isGenerated(const QString &puid)
 
 PatientMatch ComparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known)
 {
-    const bool sameLastName = isSame(source.lastName, known.lastName);
-    const bool sameFirstName = isSame(source.firstName, known.firstName);
+    const bool sameLastName = isSameIgnoringCase(source.lastName, known.lastName);
+    const bool sameFirstName = isSameIgnoringCase(source.firstName, known.firstName);
     const bool bothBorn = source.hasBirthDate() && known.hasBirthDate();
     const bool sameBirthDate = bothBorn && source.birthDate == known.birthDate;
 
-    if (!isSame(source.puid, known.puid)) {
+    if (!isSameIgnoringCase(source.puid, known.puid)) {
         if (!sameLastName || (!sameFirstName && !sameBirthDate))
             return PatientMatch::None;
         return sameFirstName && sameBirthDate ? PatientMatch::Same : PatientMatch::Similar;

@@ -9,6 +9,7 @@
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QHash>
 
@@ -22,11 +23,6 @@ namespace
 quint64 numberIn(QStringView puid)
 {
     return puid.startsWith(u"PAT", Qt::CaseInsensitive) ? issuedDigits(puid, u"PAT").toULongLong() : 0;
-}
-
-bool isSame(const QString &one, const QString &other)
-{
-    return one.compare(other, Qt::CaseInsensitive) == 0;
 }
 
 /// The listed patients who are not among those found.
@@ -214,8 +210,9 @@ std::optional<CPUIDIdentity> CPUIDFinder::FindByPUID(const QString &puid) const
 {
     auto found = std::ranges::find(m_identities, puid, &CPUIDIdentity::puid);
     if (found == m_identities.end())
-        found = std::ranges::find_if(
-            m_identities, [&](const CPUIDIdentity &identity) { return isSame(identity.puid, puid); });
+        found = std::ranges::find_if(m_identities, [&](const CPUIDIdentity &identity) {
+            return isSameIgnoringCase(identity.puid, puid);
+        });
     return found == m_identities.end() ? std::nullopt : std::optional(*found);
 }
 
@@ -233,7 +230,7 @@ bool CPUIDFinder::IsTaken(const QString &puid) const
         return true;
     const auto entries = entriesOf(m_root);
     return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
-        return isSame(entry.name, puid + g_PatientFolderSuffix);
+        return isSameIgnoringCase(entry.name, puid + g_PatientFolderSuffix);
     });
 }
 

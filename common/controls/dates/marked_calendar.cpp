@@ -3,6 +3,7 @@
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/texts/texts.h"
+#include "common/foundation/values/calendar_day.h"
 #include "common/foundation/values/clock.h"
 
 #include <QKeyEvent>
@@ -20,21 +21,10 @@ constexpr int weekdaysTop = 42, daysTop = 66, marksTop = daysTop + 6 * rowHeight
 constexpr int arrow = 24;
 constexpr int calendarWidth = 2 * side + 7 * columnWidth, calendarHeight = marksTop + arrow + 10;
 
-QDate toDate(const CMyOleDateTime &date)
-{
-    const auto fields = date.fields();
-    return {fields.year, fields.month, fields.day};
-}
-
-CMyOleDateTime fromDate(const QDate &date)
-{
-    return {date.year(), date.month(), date.day(), 0, 0, 0};
-}
-
 } // namespace
 
 CSmartCalendar::CSmartCalendar(QWidget *parent)
-    : QWidget(parent), m_today(toDate(Clock::now())),
+    : QWidget(parent), m_today(calendarDay(Clock::now())),
       m_previousMonth(addArrow("previousMonth", "previous-page", {side, 8})),
       m_nextMonth(addArrow("nextMonth", "next-page", {calendarWidth - side - arrow, 8})),
       m_previousMark(addArrow("previousMark", "previous-page", {side, marksTop})),
@@ -75,7 +65,7 @@ bool CSmartCalendar::AddSymbolPos(int type, const CMyOleDateTime &date)
     const auto index = static_cast<std::size_t>(type);
     if (index >= m_marks.size() || m_marks[index].dates.size() >= 1000)
         return false;
-    m_marks[index].dates.push_back(toDate(date));
+    m_marks[index].dates.push_back(calendarDay(date));
     update();
     return true;
 }
@@ -94,7 +84,7 @@ void CSmartCalendar::ActivateRollOver(bool on)
 
 CMyOleDateTime CSmartCalendar::GetSelectedDate() const
 {
-    return fromDate(m_selected);
+    return startOfDay(m_selected);
 }
 
 void CSmartCalendar::select(const QDate &date)

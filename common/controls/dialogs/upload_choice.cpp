@@ -1,6 +1,7 @@
 #include "common/controls/dialogs/upload_choice.h"
 
 #include "common/controls/style/look.h"
+#include "common/foundation/values/calendar_day.h"
 
 #include <QButtonGroup>
 #include <QDateEdit>
@@ -68,6 +69,5 @@ SVR_SENDING_MODE CDlgSendToServer::GetServerSendingMode() const
 
 CMyOleDateTime CDlgSendToServer::chosenDate() const
 {
-    const QDate date = m_date->date();
-    return {date.year(), date.month(), date.day(), 0, 0, 0};
+    return startOfDay(m_date->date());
 }

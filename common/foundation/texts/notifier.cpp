@@ -7,6 +7,7 @@
 namespace
 {
 
+/// Serves while no other is installed.
 class ConsoleNotifier : public Notifier
 {
 public:

@@ -76,6 +76,7 @@ private:
     const Subject m_subject;
 };
 
+/// The set, measured and average pressure of each day.
 class CPressureGraph : public CAverageGraph
 {
     Q_OBJECT

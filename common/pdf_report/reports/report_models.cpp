@@ -3,6 +3,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QRegularExpression>
 
@@ -35,11 +36,6 @@ const QString families[] = {"Auto_", "Std_", "Bil_"};
 const QString listName = QStringLiteral("ListModel"), currentKey = QStringLiteral("currentModele"),
               orderKey = QStringLiteral("Order");
 
-bool same(const QString &a, const QString &b)
-{
-    return a.compare(b, Qt::CaseInsensitive) == 0;
-}
-
 const ItemKind &kindOf(PRINT_ITEM_TYPE type)
 {
     const auto *kind = std::ranges::find(itemKinds, type, &ItemKind::type);
@@ -50,8 +46,8 @@ const ItemKind &kindOf(PRINT_ITEM_TYPE type)
 
 const ItemKind *kindNamed(const QString &key)
 {
-    const auto *kind =
-        std::ranges::find_if(itemKinds, [&](const ItemKind &k) { return same(key.trimmed(), k.key); });
+    const auto *kind = std::ranges::find_if(
+        itemKinds, [&](const ItemKind &k) { return isSameIgnoringCase(key.trimmed(), k.key); });
     return kind == std::end(itemKinds) ? nullptr : kind;
 }
 
@@ -153,7 +149,8 @@ Txt ReportModel::caption(PRINT_ITEM_TYPE type)
 bool ReportModel::isValidName(const QString &name)
 {
     static const QRegularExpression forbidden(R"([\[\]=\p{Cc}\p{Zl}\p{Zp}])");
-    return !name.isEmpty() && name == name.trimmed() && !same(name, listName) && !name.contains(forbidden);
+    return !name.isEmpty() && name == name.trimmed() && !isSameIgnoringCase(name, listName) &&
+           !name.contains(forbidden);
 }
 
 std::vector<ReportModel> CReportTemplateManager::models(const QString &family) const
@@ -171,7 +168,7 @@ ReportModel CReportTemplateManager::currentModel(const QString &family)
     const std::vector<ReportModel> stored = models(family);
     for (const QString &name : {appProfile().text(family + listName, currentKey), standard.name})
         for (const ReportModel &model : stored)
-            if (same(model.name, name))
+            if (isSameIgnoringCase(model.name, name))
                 return model;
     saveModel(family, standard);
     return standard;

@@ -19,6 +19,7 @@ constexpr double narrowest = 60, widest = 640; // points; in longer lines the ey
 
 } // namespace
 
+/// What scrolls in the window; the window paints it.
 class CReportWnd::Sheet : public QWidget
 {
 public:

@@ -17,6 +17,7 @@ namespace
 
 constexpr char boundary[] = "xx_corvane_xx";
 
+/// Takes the proxy that the system names for each request.
 class SystemProxy : public QNetworkProxyFactory
 {
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override

@@ -49,6 +49,7 @@ void addSentence(QGridLayout &grid, int row, Txt pattern, QWidget *field)
     addSentence(grid, row, new QLabel(sentence.section(number, 0, 0)), field, sentence.section(number, 1));
 }
 
+/// The thresholds and exclusions by which the nights are judged.
 class CSetComplianceValuesObsPge : public ValuesPage
 {
 public:

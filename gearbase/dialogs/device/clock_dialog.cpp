@@ -2,6 +2,7 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
+#include "common/foundation/values/calendar_day.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 
@@ -54,23 +55,13 @@ protected:
     }
 };
 
-namespace
-{
-
-QDate dayOf(const CMyOleDateTime &time)
-{
-    return {time.GetYear(), time.GetMonth(), time.GetDay()};
-}
-
-} // namespace
-
 SetHourDlg::SetHourDlg(const CMyOleDateTime &preset, bool twelveHours, QWidget *parent)
-    : CQDVDialog(parent), m_dateTime(Calendar::reaches(dayOf(preset)) ? preset : Clock::now()),
+    : CQDVDialog(parent), m_dateTime(Calendar::reaches(calendarDay(preset)) ? preset : Clock::now()),
       m_twelveHours(twelveHours), m_calendar(new Calendar), m_time(new TimeField), m_pcClock(new QLabel)
 {
     setWindowTitle(text(Txt::DateHourDevice));
     m_calendar->setObjectName("calendar");
-    m_calendar->SetDateProg(dayOf(m_dateTime));
+    m_calendar->SetDateProg(calendarDay(m_dateTime));
 
     auto *layout = columnWithMargins(this);
     auto *content = new QGridLayout;

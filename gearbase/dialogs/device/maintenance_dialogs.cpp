@@ -209,14 +209,6 @@ int CDlgSetStreamingMode::GetStreamingFrequency() const
 CBDDChannelDisplaySelect::CBDDChannelDisplaySelect(std::uint8_t channels, QWidget *parent)
     : CQDVDialog(parent)
 {
-    constexpr std::array<QColor, 8> colours{{{0, 0, 0},
-                                             {128, 128, 128},
-                                             {0, 0, 255},
-                                             {0, 255, 255},
-                                             {192, 192, 192},
-                                             {0, 255, 0},
-                                             {255, 0, 255},
-                                             {255, 0, 0}}};
     constexpr int rows = 4;
     auto *box = new QGroupBox(text(Txt::ChannelSelectionTitle));
     auto *grid = new QGridLayout(box);

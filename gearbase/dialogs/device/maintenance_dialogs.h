@@ -111,6 +111,16 @@ class CBDDChannelDisplaySelect : public CQDVDialog
 {
     Q_OBJECT
 public:
+    /// Of the channels' curves, and of the frames round their check boxes.
+    static constexpr std::array<QColor, 8> colours{{{0, 0, 0},
+                                                    {128, 128, 128},
+                                                    {0, 0, 255},
+                                                    {0, 255, 255},
+                                                    {192, 192, 192},
+                                                    {0, 255, 0},
+                                                    {255, 0, 255},
+                                                    {255, 0, 0}}};
+
     explicit CBDDChannelDisplaySelect(std::uint8_t channels, QWidget *parent = nullptr);
 
     std::uint8_t channels() const;

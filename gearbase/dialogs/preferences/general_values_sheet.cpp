@@ -35,6 +35,7 @@ struct Choice {
     }
 };
 
+/// What is printed and erased after a download from a device.
 class CSetGeneralValuesObsPge : public CQDVPropPage
 {
 public:
@@ -74,6 +75,7 @@ private:
     std::optional<Choice> m_choice;
 };
 
+/// What is erased after the reading of a memory card.
 class CSetGeneralValuesOxyPge : public CQDVPropPage
 {
 public:

@@ -42,6 +42,7 @@ std::uint32_t minuteWords(DeviceType type, const QByteArray &markedHeader)
     return family.GetSizeofSessionCurvesBuffer(markedHeader);
 }
 
+/// Addresses in the ring in which a device keeps its sessions.
 class Ring
 {
 public:

@@ -4,6 +4,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/values/calendar_day.h"
 #include "common/foundation/values/clock.h"
 
 #include <QDateTime>
@@ -57,8 +58,7 @@ void createTemplate(ProfileFile &extensions, const std::vector<AcqChannel> &chan
 QString creationDate()
 {
     const CMyOleDateTime now = Clock::now();
-    const QDate day(now.GetYear(), now.GetMonth(), now.GetDay());
-    return QLocale::c().toString(day, u"dddd, MMMM dd, yyyy") + now.Format(" - %H:%M");
+    return QLocale::c().toString(calendarDay(now), u"dddd, MMMM dd, yyyy") + now.Format(" - %H:%M");
 }
 
 void describeChannel(ProfileFile &header, std::size_t number, const QString &name, const AcqChannel &channel)

@@ -2,6 +2,7 @@
 
 #include "common/controls/style/look.h"
 #include "common/foundation/texts/texts.h"
+#include "gearbase/dialogs/device/maintenance_dialogs.h"
 #include "plugin/live/signals/body_position.h"
 #include "plugin/live/signals/running_plot.h"
 #include "plugin/live/signals/stream_curves.h"
@@ -14,14 +15,7 @@ namespace
 {
 
 constexpr QColor gridColour{192, 192, 192}, eventColour{0, 0, 175};
-constexpr std::array<QColor, 8> polledColours{{{0, 0, 0},
-                                               {128, 128, 128},
-                                               {0, 0, 255},
-                                               {0, 255, 255},
-                                               {192, 192, 192},
-                                               {0, 255, 0},
-                                               {255, 0, 255},
-                                               {255, 0, 0}}};
+constexpr auto &polledColours = CBDDChannelDisplaySelect::colours;
 
 constexpr int scaleWidth = 36, panelWidth = 250;
 constexpr int highestFlow = 1000;

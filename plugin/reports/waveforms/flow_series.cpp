@@ -19,6 +19,7 @@ struct Family {
     bool cutsLastMinute;
 };
 
+/// Joins the flow of sessions into one series and spreads the values of each minute over its samples.
 class FlowBuilder
 {
 public:
