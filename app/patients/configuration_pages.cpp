@@ -39,12 +39,6 @@ QVBoxLayout *centredColumn(QWidget *page, const QString &title)
     return layout;
 }
 
-void tellUnless(bool isSaved)
-{
-    if (!isSaved)
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
-}
-
 /// Empty for a number without a name.
 QString languageName(int id)
 {
@@ -105,7 +99,7 @@ void ConfigurationPage::editConnection()
     CDlgRSLinkSetup dialog(window());
     if (dialog.exec() != QDialog::Accepted)
         return;
-    tellUnless(dialog.SaveInConfigurationFile());
+    tellUnlessStored(dialog.SaveInConfigurationFile());
     m_shell.connectionTypeChanged();
 }
 
@@ -113,7 +107,7 @@ void ConfigurationPage::editUnits()
 {
     CSetSizeAndWeightUnitsDlg dialog(usesMetricUnits(), window());
     if (dialog.exec() == QDialog::Accepted)
-        tellUnless(storeMetricUnits(dialog.IsStdUnits()));
+        tellUnlessStored(storeMetricUnits(dialog.IsStdUnits()));
 }
 
 void ConfigurationPage::editAnalysisParameters()
@@ -139,14 +133,14 @@ void ConfigurationPage::editGeneralValues()
     profile.setNumber(general, "PrintOption", values.proposesPrinting);
     profile.setNumber(general, afterDeviceDownloadKey, static_cast<int>(values.deviceSessions));
     profile.setNumber(recordings, cardKey, values.asksToEraseCard);
-    tellUnless(changes.save());
+    tellUnlessStored(changes.save());
 }
 
 void ConfigurationPage::editProvider()
 {
     CSetProviderDataDlg dialog(CIniMgr::getProviderData(), AppFolders::home(), window());
     if (dialog.exec() == QDialog::Accepted)
-        tellUnless(CIniMgr::saveProviderData(dialog.provider()));
+        tellUnlessStored(CIniMgr::saveProviderData(dialog.provider()));
 }
 
 void ConfigurationPage::exchangeTemplates()
@@ -206,4 +200,10 @@ void EditComplianceValues(QWidget *parent)
     CSetComplianceValuesPSh sheet(stored, {}, parent);
     if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
         sheet.GetAP().WriteToAppIni();
+}
+
+void tellUnlessStored(bool isStored)
+{
+    if (!isStored)
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
 }

@@ -41,3 +41,5 @@ public:
 
 /// The thresholds of the analysis that new patients start with.
 void EditComplianceValues(QWidget *parent = nullptr);
+/// Takes the answer of a change to the profile.
+void tellUnlessStored(bool isStored);

@@ -262,7 +262,8 @@ void ListPage::printList()
     if (ProgressBox box(&m_manager); registry.Load(box.progress()) != 0)
         return;
     const WaitCursor waiting;
-    showPrintedPatientList(registry, m_shell.language());
+    ProgressBox box(&m_manager);
+    showPrintedPatientList(registry, m_shell.language(), box.progress());
 }
 
 // Ways to other pages

@@ -55,15 +55,16 @@ void drawHeader(CPDFDocument &document, double &y)
 
 } // namespace
 
-void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double &y)
+void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double &y, const Progress &progress)
 {
     constexpr double lineGap = 4, leastRoom = 10;
     y = document.makeRoom(y, 3 * headerHeight);
     drawSheetTitle(document, text(Txt::ListOfPatients), y);
     drawHeader(document, y);
     const CTextBox box = sheetStyle(document, 7, TXT_FONT_STYLE::Bold, BASIC_COLOR::DarkBlue);
-    for (const CPUIDIdentity &patient : registry.identities()) {
-        const Line line = lineOf(patient);
+    const std::vector<CPUIDIdentity> &patients = registry.identities();
+    for (std::size_t i = 0; i < patients.size() && progress(i, patients.size()); ++i) {
+        const Line line = lineOf(patients[i]);
         const double height = heightOf(document, line, box);
         const int page = document.currentPage();
         y = document.makeRoom(y, std::max(height, leastRoom));
@@ -74,16 +75,17 @@ void DrawPatientList(const CPUIDFinder &registry, CPDFDocument &document, double
     }
 }
 
-bool PrintPatientList(const CPUIDFinder &registry, const QString &path, quint16 language)
+bool PrintPatientList(const CPUIDFinder &registry, const QString &path, quint16 language,
+                      const Progress &progress)
 {
     CPDFDocument document(language);
-    return writeSheet(document, path, [&] {
-        double y = 0;
-        DrawPatientList(registry, document, y);
-    });
+    double y = 0;
+    const auto draw = [&] { DrawPatientList(registry, document, y, progress); };
+    return writeSheet(document, path, draw, progress.stop);
 }
 
-void showPrintedPatientList(const CPUIDFinder &registry, quint16 language)
+void showPrintedPatientList(const CPUIDFinder &registry, quint16 language, const Progress &progress)
 {
-    showTemporarySheet([&](const QString &path) { return PrintPatientList(registry, path, language); });
+    showTemporarySheet(
+        [&](const QString &path) { return PrintPatientList(registry, path, language, progress); });
 }

@@ -8,23 +8,22 @@
 namespace
 {
 
-/// Empty when the user cancels.
-QString chooseFile(QWidget *parent, QFileDialog::AcceptMode mode, const QString &proposal,
-                   const QString &kind)
+/// Both ways propose the same name, so that an import finds what was exported. Empty when the user cancels.
+QString chooseFile(QWidget *parent, QFileDialog::AcceptMode mode)
 {
     const bool opens = mode == QFileDialog::AcceptOpen;
-    QFileDialog dialog(parent, text(opens ? Txt::Import : Txt::Export), {}, kind + " (*.dat)");
+    QFileDialog dialog(parent, text(opens ? Txt::Import : Txt::Export), {},
+                       text(Txt::KvoDatFiles) + " (*.dat)");
     dialog.setAcceptMode(mode);
     dialog.setFileMode(opens ? QFileDialog::ExistingFile : QFileDialog::AnyFile);
     dialog.setDefaultSuffix("dat");
-    dialog.selectFile(proposal);
+    dialog.selectFile("KVO_rep_template.dat");
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
 void importTemplates(QWidget *parent)
 {
-    const QString path = chooseFile(parent, QFileDialog::AcceptOpen, text(Txt::CorvaneRepTemplateDat),
-                                    text(Txt::CorvaneReportTemplate));
+    const QString path = chooseFile(parent, QFileDialog::AcceptOpen);
     if (!path.isEmpty())
         CReportTemplateManager().ImportReportModelfromFile(path);
 }
@@ -41,8 +40,7 @@ void exportTemplates(QWidget *parent)
     if (MsgDlg(parent).DoModal(Txt::Confirmation, counted, text(Txt::DoYouWantToContinue), {},
                                Buttons::OkCancel) != BoxResult::Ok)
         return;
-    const QString path =
-        chooseFile(parent, QFileDialog::AcceptSave, "KVO_rep_template.dat", text(Txt::KvoDatFiles));
+    const QString path = chooseFile(parent, QFileDialog::AcceptSave);
     if (!path.isEmpty() && templates.ExportReportModelinFile(path))
         MsgDlg(parent).DoModal(Txt::Successful, Txt::OperationDone);
 }

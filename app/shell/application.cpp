@@ -88,7 +88,7 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
     const auto wanted = static_cast<quint16>(count > 0 ? arguments[1].toInt() : 0);
     if (count == 1 || count == 2) {
         const quint16 language = InterfaceLanguage::use(wanted);
-        appProfile().setNumber("UI", "Lang", language);
+        tellUnlessStored(appProfile().setNumber("UI", "Lang", language));
         if (count == 2 && arguments[2] == "UNITS")
             editUnits();
         if (count == 2 && arguments[2] == "PDF")
@@ -133,7 +133,7 @@ QString CKVOMainApp::version()
 
 void CKVOMainApp::SetUnits(bool standard)
 {
-    storeMetricUnits(standard);
+    tellUnlessStored(storeMetricUnits(standard));
 }
 
 bool CKVOMainApp::IsStandardUnits()

@@ -265,7 +265,7 @@ void PdfCanvas::fill(const QPainterPath &path, const CColor &color)
     draw("Fill", [&] {
         useFill(color);
         trace(path);
-        HPDF_Page_Eofill(m_page);
+        (path.fillRule() == Qt::WindingFill ? HPDF_Page_Fill : HPDF_Page_Eofill)(m_page);
     });
 }
 
@@ -342,22 +342,31 @@ double PdfCanvas::text(const QString &text, const CDoubleRect &area, const CText
         QTransform::fromTranslate(layout.centre.x(), layout.centre.y()).rotate(layout.angle);
     if (box.hasBkColor())
         fill(outline(box.GetHighLight() ? CDoubleRect(turn.mapRect(layout.extent)) : area), box.GetBkColor());
+    const double unit = size / PdfFace::unitsInSize;
     for (const auto &piece : layout.pieces) {
-        const auto runs = letters.runs(piece.text);
-        const QPointF start = turn.map(piece.baseline);
-        draw("ShowText", [&] {
-            useFill(box.GetFontColor());
-            HPDF_Page_BeginText(m_page);
-            HPDF_Page_SetTextMatrix(m_page, real(turn.m11()), real(-turn.m12()), real(-turn.m21()),
-                                    real(turn.m22()), real(start.x()), real(m_height - start.y()));
-            for (const PdfFace::Run &run : runs) {
-                HPDF_Page_SetFontAndSize(m_page, run.font, real(size));
-                HPDF_Page_ShowText(m_page, run.text.toUtf8().constData());
-            }
-            HPDF_Page_EndText(m_page);
-        });
+        QTransform start = QTransform(turn).translate(piece.baseline.x(), piece.baseline.y());
+        for (const PdfFace::Run &run : letters.runs(piece.text)) {
+            if (run.font)
+                show(run, size, start, box.GetFontColor());
+            else
+                fill(QTransform(start).scale(unit, unit).map(letters.outline(run.text)), box.GetFontColor());
+            start.translate(run.width * unit, 0);
+        }
     }
     return layout.height();
+}
+
+void PdfCanvas::show(const PdfFace::Run &run, double size, const QTransform &start, const CColor &color)
+{
+    draw("ShowText", [&] {
+        useFill(color);
+        HPDF_Page_BeginText(m_page);
+        HPDF_Page_SetTextMatrix(m_page, real(start.m11()), real(-start.m12()), real(-start.m21()),
+                                real(start.m22()), real(start.dx()), real(m_height - start.dy()));
+        HPDF_Page_SetFontAndSize(m_page, run.font, real(size));
+        HPDF_Page_ShowText(m_page, run.text.toUtf8().constData());
+        HPDF_Page_EndText(m_page);
+    });
 }
 
 QSizeF PdfCanvas::textSize(const QString &text, const CTextBox &box, double wrapWidth)

@@ -6,8 +6,6 @@
 #include <optional>
 #include <set>
 
-class QPainterPath;
-
 /// Draws on a page of a PDF document. Shapes that are empty or not finite are left out; an error of the
 /// library, and drawing without a page, throw CPDFException.
 class PdfCanvas : public Canvas
@@ -84,6 +82,7 @@ private:
     void clipTo(const QPainterPath &shape);
     void endClips(int remaining);
     PdfFace &face(const CTextBox &box);
+    void show(const PdfFace::Run &run, double size, const QTransform &start, const CColor &color);
     PdfObject embed(const QImage &image, const QSize &pixels);
     void place(PdfObject picture, const CDoubleRect &area);
 

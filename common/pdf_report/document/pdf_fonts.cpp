@@ -4,6 +4,7 @@
 #include "common/pdf_report/document/pdf_exception.h"
 
 #include <QFileInfo>
+#include <QFontMetricsF>
 #include <QRawFont>
 
 #include <hpdf.h>
@@ -30,12 +31,38 @@ bool hasCharacter(const QString &fontFile, QChar character)
     return entry->second[character.unicode()];
 }
 
-/// Accents joined to their letters, and one "?" for each character that needs more than 16 bits.
-QString printable(const QString &text)
+bool runsFromRightToLeft(char32_t character)
 {
-    QString result = text.normalized(QString::NormalizationForm_C);
-    result.removeIf([](QChar character) { return character.isLowSurrogate(); });
-    return result;
+    const QChar::Direction direction = QChar::direction(character);
+    return direction == QChar::DirR || direction == QChar::DirAL;
+}
+
+/// Blanks, hyphens and the like take their direction from the words around them.
+bool isBetweenWords(const QString &text)
+{
+    return std::ranges::none_of(text, [](QChar character) { return character.isLetterOrNumber(); });
+}
+
+/// Tells a reader that the codes in the text are Unicode. The library's own table says so with the operators
+/// of an encoding, which do not belong there: some readers warn, others cannot search or copy.
+void replaceUnicodeTable(PdfObject font)
+{
+    const auto table = static_cast<PdfObject>(HPDF_Dict_GetItem(font, "ToUnicode", HPDF_OCLASS_DICT));
+    if (!table || !table->stream)
+        return;
+    QString content = "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"
+                      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+                      "/CMapName /Adobe-Identity-UCS def /CMapType 2 def\n"
+                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
+    // The codes of a range may differ in their last byte only.
+    for (uint high = 0; high <= 0xFF; ++high)
+        if (!QChar::isSurrogate(high << 8))
+            content +=
+                QString::asprintf("1 beginbfrange <%02X00> <%02XFF> <%02X00> endbfrange\n", high, high, high);
+    content += "endcmap CMapName currentdict /CMap defineresource pop end end\n";
+    HPDF_MemStream_FreeData(table->stream);
+    HPDF_Stream_WriteStr(table->stream, content.toLatin1().constData());
+    table->filter = HPDF_STREAM_FILTER_FLATE_DECODE;
 }
 
 } // namespace
@@ -52,33 +79,47 @@ PdfFace::PdfFace(PdfFonts &fonts, const QString &name, bool bold, bool italic) :
     std::erase_if(m_files, [](const QString &file) { return !QFileInfo(file).isReadable(); });
     if (m_files.empty())
         throw CPDFException(HPDF_FILE_OPEN_ERROR, families[own].file(bold, italic));
+
+    m_screenFont = look::font(1, bold);
+    m_screenFont.setPixelSize(unitsInSize);
+    m_screenFont.setItalic(italic);
 }
 
-const PdfFace::Glyph &PdfFace::glyph(QChar character)
+const PdfFace::Glyph &PdfFace::glyph(char32_t character)
 {
-    if (const auto known = m_glyphs.find(character.unicode()); known != m_glyphs.end())
-        return known->second;
-    const bool isBlank = character.category() == QChar::Other_Control || character.isSpace();
-    QChar shown = character;
-    auto file = std::ranges::find_if(m_files, [&](const QString &name) { return hasCharacter(name, shown); });
-    if (file == m_files.end() || character.category() == QChar::Other_Control) {
-        shown = isBlank ? ' ' : '?';
-        file = m_files.begin();
-    }
-    const PdfObject font = m_fonts.embedded(*file);
-    const Glyph found{font, shown, HPDF_Font_GetUnicodeWidth(font, shown.unicode())};
-    return m_glyphs.emplace(character.unicode(), found).first->second;
+    const auto known = m_glyphs.find(character);
+    return (known != m_glyphs.end() ? known : m_glyphs.emplace(character, findGlyph(character)).first)
+        ->second;
+}
+
+PdfFace::Glyph PdfFace::findGlyph(char32_t character)
+{
+    const auto from = [this](const QString &file, QChar shown) {
+        const PdfObject font = m_fonts.embedded(file);
+        return Glyph{font, shown, HPDF_Font_GetUnicodeWidth(font, shown.unicode())};
+    };
+    const bool isControl = QChar::category(character) == QChar::Other_Control;
+    if (!isControl && !QChar::requiresSurrogates(character) && !runsFromRightToLeft(character))
+        for (const QString &file : m_files)
+            if (hasCharacter(file, QChar(character)))
+                return from(file, QChar(character));
+    if (isControl || QChar::isSpace(character))
+        return from(m_files.front(), ' ');
+    const QString shown = QString::fromUcs4(&character, 1);
+    if (QFontMetricsF(m_screenFont).inFontUcs4(character) && !outline(shown).isEmpty())
+        return {nullptr, shown, 0};
+    return from(m_files.front(), '?');
 }
 
 FontMeasure PdfFace::measure(double size)
 {
     const PdfObject font = m_fonts.embedded(m_files.front());
-    const double unit = size / 1000;
+    const double unit = size / unitsInSize;
     return {HPDF_Font_GetAscent(font) * unit, -HPDF_Font_GetDescent(font) * unit,
             [this, unit](const QString &text) {
                 double width = 0;
-                for (const QChar character : printable(text))
-                    width += glyph(character).width;
+                for (const Run &run : runs(text))
+                    width += run.width;
                 return width * unit;
             }};
 }
@@ -87,13 +128,31 @@ std::vector<PdfFace::Run> PdfFace::runs(const QString &text)
 {
     constexpr qsizetype longestRun = 4000; // the library's strings have a limit
     std::vector<Run> result;
-    for (const QChar character : printable(text)) {
+    // Accents are joined to their letters: the library would set them beside.
+    for (const char32_t character : text.normalized(QString::NormalizationForm_C).toUcs4()) {
         const Glyph &next = glyph(character);
-        if (result.empty() || result.back().font != next.font || result.back().text.size() == longestRun)
+        const std::size_t count = result.size();
+        if (!next.font && count >= 2 && !result[count - 2].font && isBetweenWords(result.back().text)) {
+            result[count - 2].text += result.back().text;
+            result.pop_back();
+        }
+        if (result.empty() || result.back().font != next.font || result.back().text.size() >= longestRun)
             result.push_back({next.font, {}});
         result.back().text += next.shown;
+        result.back().width += next.width;
     }
+    for (Run &run : result)
+        if (!run.font)
+            run.width = QFontMetricsF(m_screenFont).horizontalAdvance(run.text);
     return result;
+}
+
+QPainterPath PdfFace::outline(const QString &text) const
+{
+    QPainterPath path;
+    path.addText({}, m_screenFont, text);
+    path.setFillRule(Qt::WindingFill); // joined letters overlap
+    return path;
 }
 
 PdfFace &PdfFonts::face(const QString &name, bool bold, bool italic)
@@ -108,6 +167,8 @@ PdfObject PdfFonts::embedded(const QString &fontFile)
     const char *name = HPDF_LoadTTFontFromFile(m_file.handle(), QFile::encodeName(fontFile), HPDF_TRUE);
     m_file.check(fontFile);
     const PdfObject font = HPDF_GetFont(m_file.handle(), name, "UTF-8");
+    m_file.check(fontFile);
+    replaceUnicodeTable(font);
     m_file.check(fontFile);
     return m_embedded[fontFile] = font;
 }

@@ -41,7 +41,8 @@ void drawSheetTitle(CPDFDocument &document, const QString &title, double &y)
     y += 15;
 }
 
-bool writeSheet(CPDFDocument &document, const QString &path, const std::function<void()> &draw)
+bool writeSheet(CPDFDocument &document, const QString &path, const std::function<void()> &draw,
+                const std::stop_token &stop)
 {
     document.SetBMarginInfos({}, sheetStyle(document, 8, TXT_FONT_STYLE::Italic, BASIC_COLOR::DarkGrey));
     try {
@@ -52,6 +53,8 @@ bool writeSheet(CPDFDocument &document, const QString &path, const std::function
         } catch (const CPDFException &error) {
             Notifier::current().tell(error.GetErrMsg());
         }
+        if (stop.stop_requested())
+            return false;
         document.Close();
         return true;
     } catch (const CPDFException &error) {

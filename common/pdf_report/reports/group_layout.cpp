@@ -55,17 +55,18 @@ class GroupLayout
 {
 public:
     /// Where there is room the values start at `captionWidth`, in line with those of the other groups.
-    GroupLayout(const ReportGroup &group, const ReportTexts &texts, double width, double captionWidth)
+    GroupLayout(const ReportGroup &group, const ReportTexts &texts, const ReportRoom &room,
+                double captionWidth)
         : m_group(group), m_texts(texts), m_left(group.isFramed ? frameInset : inset),
-          m_room(std::max(width - 2 * m_left, 1.0)), m_captionWidth(captionWidth),
-          m_needs(columnNeeds(group, texts))
+          m_room(std::max(room.width - 2 * m_left, 1.0)), m_tallest(room.tallestStrip()),
+          m_captionWidth(captionWidth), m_needs(columnNeeds(group, texts))
     {
         for (const auto &entry : group.entries)
             if (const auto *table = std::get_if<const Table *>(&entry))
                 m_tables.push_back(*table);
-        for (const ReportGroup::Graph &graph : group.graphs)
-            if (texts.medium() == Medium::Screen || graph.graph->CanPrint())
-                m_graphs.push_back(graph);
+        for (const auto &[graph, size] : group.graphs)
+            if (texts.medium() == Medium::Screen || graph->CanPrint())
+                m_graphs.push_back({graph, {size.width(), std::min(size.height(), m_tallest)}});
     }
 
     std::vector<ReportStrip> make(TXT_FONT_STYLE titleStyle)
@@ -169,7 +170,7 @@ private:
                 addItem(*item, widths, room);
             else
                 std::ranges::move(
-                    layOutTable(*std::get<const Table *>(entry), m_tables, m_texts, m_left, room),
+                    layOutTable(*std::get<const Table *>(entry), m_tables, m_texts, m_left, room, m_tallest),
                     std::back_inserter(m_strips));
         }
     }
@@ -226,7 +227,7 @@ private:
 
     const ReportGroup &m_group;
     const ReportTexts &m_texts;
-    const double m_left, m_room, m_captionWidth;
+    const double m_left, m_room, m_tallest, m_captionWidth;
     const std::vector<ColumnNeed> m_needs;
     std::vector<const Table *> m_tables;
     std::vector<ReportGroup::Graph> m_graphs;
@@ -250,21 +251,21 @@ ReportStrip titleStrip(const ReportData &report, const ReportTexts &texts, doubl
 
 } // namespace
 
-std::vector<ReportStrip> layOutGroups(const ReportData &report, Canvas &canvas, double width)
+std::vector<ReportStrip> layOutGroups(const ReportData &report, Canvas &canvas, const ReportRoom &room)
 {
     const ReportTexts texts(canvas, report.font);
     double captionWidth = 0;
     for (const ReportGroup &group : report.groups)
-        captionWidth = std::max(captionWidth, std::min(columnNeeds(group, texts)[0].whole, width / 2));
+        captionWidth = std::max(captionWidth, std::min(columnNeeds(group, texts)[0].whole, room.width / 2));
 
     std::vector<ReportStrip> all;
     if (!report.title.trimmed().isEmpty())
-        all.push_back(titleStrip(report, texts, width));
+        all.push_back(titleStrip(report, texts, room.width));
     bool startsPage = false; // an empty group hands it on
     for (const ReportGroup &group : report.groups) {
         startsPage |= group.startsPage;
         std::vector<ReportStrip> strips =
-            GroupLayout(group, texts, width, captionWidth).make(report.groupStyle);
+            GroupLayout(group, texts, room, captionWidth).make(report.groupStyle);
         if (strips.empty())
             continue;
         strips.front().spaceAbove = groupGap;

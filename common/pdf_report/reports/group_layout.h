@@ -3,5 +3,5 @@
 #include "common/pdf_report/reports/report_data.h"
 #include "common/pdf_report/reports/report_strip.h"
 
-/// The title and the groups of a report, from top to bottom, in that width.
-std::vector<ReportStrip> layOutGroups(const ReportData &report, Canvas &canvas, double width);
+/// The title and the groups of a report, from top to bottom.
+std::vector<ReportStrip> layOutGroups(const ReportData &report, Canvas &canvas, const ReportRoom &room);

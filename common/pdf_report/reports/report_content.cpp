@@ -107,14 +107,14 @@ void ReportContent::SetGroupAlignmentProperties(int group, int valueColumns, int
 
 void ReportContent::Draw(Canvas &canvas, double width) const
 {
-    const ReportLayout layout(m_report, canvas, width);
+    const ReportLayout layout(m_report, canvas, {width});
     layout.draw(canvas, 0, layout.height());
 }
 
 void ReportContent::ExportPDF(CPDFDocument &document, double &y, bool keepGroupsWhole) const
 {
     // It has to fit both the page on which it starts and those that are added.
-    const double width =
-        std::min(document.GetPageSize().printable().Width(), document.GetPageSize(0).printable().Width());
-    ReportLayout(m_report, document.canvas(), width).print(document, y, keepGroupsWhole);
+    const CDoubleRect first = document.GetPageSize().printable(), added = document.GetPageSize(0).printable();
+    const ReportRoom room{std::min(first.Width(), added.Width()), std::min(first.Height(), added.Height())};
+    ReportLayout(m_report, document.canvas(), room).print(document, y, keepGroupsWhole);
 }

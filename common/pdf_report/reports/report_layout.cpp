@@ -31,8 +31,8 @@ void drawFrame(Canvas &canvas, const CDoubleRect &area)
 
 } // namespace
 
-ReportLayout::ReportLayout(const ReportData &report, Canvas &canvas, double width)
-    : m_width(width), m_strips(layOutGroups(report, canvas, width))
+ReportLayout::ReportLayout(const ReportData &report, Canvas &canvas, const ReportRoom &room)
+    : m_width(room.width), m_strips(layOutGroups(report, canvas, room))
 {
 }
 

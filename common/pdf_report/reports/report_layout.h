@@ -12,7 +12,7 @@ class CPDFDocument;
 class ReportLayout
 {
 public:
-    ReportLayout(const ReportData &report, Canvas &canvas, double width);
+    ReportLayout(const ReportData &report, Canvas &canvas, const ReportRoom &room);
 
     double width() const { return m_width; }
     double height() const;

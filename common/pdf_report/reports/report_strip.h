@@ -2,6 +2,8 @@
 
 #include "common/graphs/canvas/canvas.h"
 
+#include <limits>
+
 class CGraph;
 
 inline CColor reportColor(const QColor &color)
@@ -41,6 +43,14 @@ struct ReportStrip {
     std::vector<Graph> graphs;
 
     void draw(Canvas &canvas, const QPointF &corner) const;
+};
+
+/// What a report is laid out for; a window has no page.
+struct ReportRoom {
+    double width = 0, pageHeight = std::numeric_limits<double>::infinity();
+
+    /// A strip leaves room on its page for the titles above it.
+    double tallestStrip() const { return 0.85 * pageHeight; }
 };
 
 /// Measures and wraps the texts of one report.

@@ -80,7 +80,7 @@ const ReportLayout &CReportWnd::reportLayout()
         QPixmap measuring(1, 1);
         QPainter painter(&measuring);
         PainterCanvas canvas(painter);
-        m_layout = std::make_unique<ReportLayout>(reportData(), canvas, room);
+        m_layout = std::make_unique<ReportLayout>(reportData(), canvas, ReportRoom{room});
     }
     return *m_layout;
 }

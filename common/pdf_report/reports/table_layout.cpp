@@ -4,7 +4,9 @@
 #include "common/pdf_report/reports/report_table.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
+#include <utility>
 
 namespace
 {
@@ -91,21 +93,42 @@ void addBorders(ReportStrip &strip, const QRectF &area, int sides)
             strip.rules.push_back(edge);
 }
 
-ReportStrip layOutRow(const Table &table, int row, const std::vector<double> &widths,
-                      const ReportTexts &texts, double left)
+/// The lines of text in each column.
+using RowLines = std::vector<QStringList>;
+
+/// One part, unless the row is taller than that.
+std::vector<RowLines> wrapRow(const Table &table, int row, const std::vector<double> &widths,
+                              const ReportTexts &texts, double tallest)
+{
+    const Padding padding = paddingOf(table);
+    std::vector<RowLines> parts(1, RowLines(widths.size()));
+    for (int column = 0; column < table.columnCount(); ++column) {
+        const Table::Cell &cell = table.cell(column, row);
+        const QStringList lines =
+            texts.lines(cell.text.trimmed(), cell.box, widths[column] - padding.left - padding.right);
+        const double linesInPart =
+            std::max(1.0, std::floor((tallest - 2 * padding.vertical) / texts.lineHeight(cell.box)));
+        for (qsizetype i = 0; i < lines.size(); ++i) {
+            const auto part = static_cast<std::size_t>(i / linesInPart);
+            if (part == parts.size())
+                parts.emplace_back(widths.size());
+            parts[part][column] << lines[i];
+        }
+    }
+    return parts;
+}
+
+ReportStrip layOutRow(const Table &table, int row, const RowLines &lines, const std::vector<double> &widths,
+                      const ReportTexts &texts, double left, double leastHeight)
 {
     const Padding padding = paddingOf(table);
     const bool isGrid = table.hasBorders();
     ReportStrip strip;
     strip.tie = ReportStrip::Tie::Block;
-    strip.height = table.size().height() * pointsPerPixel / table.rowCount();
-    std::vector<QStringList> lines;
+    strip.height = leastHeight;
     for (int column = 0; column < table.columnCount(); ++column) {
-        const Table::Cell &cell = table.cell(column, row);
-        lines.push_back(
-            texts.lines(cell.text.trimmed(), cell.box, widths[column] - padding.left - padding.right));
-        strip.height =
-            std::max(strip.height, lines.back().size() * texts.lineHeight(cell.box) + 2 * padding.vertical);
+        const double lineHeight = texts.lineHeight(table.cell(column, row).box);
+        strip.height = std::max(strip.height, lines[column].size() * lineHeight + 2 * padding.vertical);
     }
     for (int column = 0; column < table.columnCount(); ++column) {
         const Table::Cell &cell = table.cell(column, row);
@@ -124,36 +147,40 @@ ReportStrip layOutRow(const Table &table, int row, const std::vector<double> &wi
     return strip;
 }
 
-ReportStrip layOutLegend(const QString &legend, const ReportTexts &texts, double left, double room)
+/// A strip for each line.
+void addLegend(std::vector<ReportStrip> &strips, const QString &legend, const ReportTexts &texts, double left,
+               double room)
 {
     CTextBox box = texts.style({});
     box.SetFontColor(reportColor(look::mutedText));
     box.SetFontStyle(TXT_FONT_STYLE::Italic);
-    const QStringList lines = texts.lines(legend, box, room);
-    ReportStrip strip;
-    strip.spaceAbove = 3;
-    strip.height = lines.size() * texts.lineHeight(box);
-    strip.texts.push_back({lines.join('\n'), {left, 0, left + room, strip.height}, box});
-    return strip;
+    double spaceAbove = 3;
+    for (const QString &line : texts.lines(legend, box, room)) {
+        strips.back().tie = ReportStrip::Tie::Always;
+        ReportStrip &strip = strips.emplace_back();
+        strip.spaceAbove = std::exchange(spaceAbove, 0);
+        strip.height = texts.lineHeight(box);
+        strip.texts.push_back({line, {left, 0, left + room, strip.height}, box});
+    }
 }
 
 } // namespace
 
 std::vector<ReportStrip> layOutTable(const Table &table, const std::vector<const Table *> &neighbours,
-                                     const ReportTexts &texts, double left, double room)
+                                     const ReportTexts &texts, double left, double room, double tallest)
 {
     std::vector<ReportStrip> strips;
     if (table.columnCount() == 0 || table.rowCount() == 0)
         return strips;
     const std::vector<double> widths = columnWidths(table, neighbours, texts, room);
+    const double rowHeight = std::min(table.size().height() * pointsPerPixel / table.rowCount(), tallest);
     for (int row = 0; row < table.rowCount(); ++row)
-        strips.push_back(layOutRow(table, row, widths, texts, left));
+        for (const RowLines &lines : wrapRow(table, row, widths, texts, tallest))
+            strips.push_back(layOutRow(table, row, lines, widths, texts, left, rowHeight));
     if (table.hasBorders())
         strips.front().spaceAbove = 2;
-    if (const QString legend = table.legend().trimmed(); !legend.isEmpty()) {
-        strips.back().tie = ReportStrip::Tie::Always;
-        strips.push_back(layOutLegend(legend, texts, left, room));
-    }
+    if (const QString legend = table.legend().trimmed(); !legend.isEmpty())
+        addLegend(strips, legend, texts, left, room);
     strips.back().tie = ReportStrip::Tie::Group;
     return strips;
 }

@@ -31,6 +31,26 @@ TEST_F(PrintedList, HasEveryPatientOnceAndTheHeaderOnEveryPage)
     }
 }
 
+TEST_F(PrintedList, IsNotWrittenWhenItsUserStopsIt)
+{
+    CPUIDFinder registry(root);
+    for (int i = 0; i < 9; ++i)
+        registry.AddIdentity({QString::number(i), "Marie", "Dupont", someBirthDate, {}, {}});
+    std::stop_source cancel;
+    std::pair<std::size_t, std::size_t> last;
+    const auto stopAtFour = [&](std::size_t done, std::size_t total) {
+        last = {done, total};
+        if (done == 4)
+            cancel.request_stop();
+    };
+    const QString path = home.file("list.pdf");
+    EXPECT_FALSE(
+        PrintPatientList(registry, path, InterfaceLanguage::English, {stopAtFour, cancel.get_token()}));
+    EXPECT_EQ(last, std::pair(4uL, 9uL));
+    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_TRUE(told->messages().empty());
+}
+
 TEST_F(PrintedList, OpensFromTheIconUnlessItCouldNotBeWritten)
 {
     ASSERT_TRUE(makePatient(root, "PAT1", "Παπαδοπούλου"));

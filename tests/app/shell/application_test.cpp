@@ -4,6 +4,7 @@
 #include "app/shell/device_plugins.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/texts/texts.h"
 #include "common/pdf_report/document/pdf_options.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
@@ -50,6 +51,32 @@ TEST(Application, StartsAsTheCommandLineSays)
         EXPECT_EQ(appProfile().text("Patient", "file path"), home.file("Patient"));
     }
     EXPECT_EQ(notifier->messages().size(), 1U);
+    RecordingNotifier::restore();
+}
+
+TEST(Application, AsksForTheUnitsAndTellsWhatItCannotStore)
+{
+    const auto chooseImperial = [](const QString &button) {
+        onNextBox([&](QDialog &box) {
+            box.findChild<QAbstractButton *>("imperial")->click();
+            box.findChild<QAbstractButton *>(button)->click();
+        });
+        EXPECT_EQ(CKVOMainApp().start({"KVOMain", "2057", "UNITS"}), 0);
+    };
+    const auto notifier = RecordingNotifier::install();
+    {
+        const TestHome home;
+        chooseImperial("cancel");
+        EXPECT_TRUE(CKVOMainApp::IsStandardUnits());
+        chooseImperial("ok");
+        EXPECT_FALSE(CKVOMainApp::IsStandardUnits());
+        EXPECT_TRUE(notifier->messages().empty());
+    }
+    const TestHome home;
+    QDir().mkdir(home.file("kvomain.ini"));
+    chooseImperial("ok");
+    const QString denied = formatText(Txt::AccessToFileIsDenied, home.file("kvomain.ini"));
+    EXPECT_EQ(notifier->messages(), std::vector(2, denied)) << "the language, then the units";
     RecordingNotifier::restore();
 }
 

@@ -227,6 +227,17 @@ TEST_F(SharedRoot, NoticesAFolderThatWasReplaced)
     }
 }
 
+TEST_F(SharedRoot, BelievesThePatientsFileRatherThanANewerRegistry)
+{
+    startAgain();
+    CPUIDFinder stale(root);
+    ASSERT_EQ(stale.Load(), 0);
+    ASSERT_TRUE(makePatient(root, "P2", "Stranger"));
+    QTest::qSleep(30);
+    ASSERT_EQ(stale.Save(), 0);
+    EXPECT_EQ(a->file("OLD", {}), FilingResult::Cancelled) << "the device is nobody's";
+}
+
 TEST_F(SharedRoot, FilesWithAPatientWhoseRenamingWasCutShort)
 {
     startAgain();

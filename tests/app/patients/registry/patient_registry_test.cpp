@@ -4,6 +4,7 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
+#include <QThread>
 #include <gtest/gtest.h>
 
 namespace
@@ -103,6 +104,22 @@ TEST_F(PatientRegistry, FollowsTheFoldersAndKeepsAChosenOrder)
 
     EXPECT_EQ(puidsOf(CPUIDFinder::ListPatientsOfFolder(root).value()), "0 A C");
     EXPECT_FALSE(CPUIDFinder::ListPatientsOfFolder(root + "/none"));
+}
+
+TEST_F(PatientRegistry, ReadsAPatientFileAgainThatWasOverwrittenFromABackup)
+{
+    const QString path = root + "/A_KV/A.kv1";
+    ASSERT_TRUE(makePatient(root, "A", "Former"));
+    const QByteArray backup = readWholeFile(path);
+    ASSERT_TRUE(makePatient(root, "A", "Present"));
+    QThread::msleep(30); // the list becomes newer than the folder
+    CPUIDFinder registry(root);
+    ASSERT_EQ(registry.Load(), 0);
+
+    QFile file(path); // in its place, which leaves the folder as it is
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(backup) == backup.size() && file.flush());
+    ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(registry.identities().at(0).lastName, "Former");
 }
 
 TEST_F(PatientRegistry, FinishesARenamingThatWasCutShort)

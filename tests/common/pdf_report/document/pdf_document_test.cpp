@@ -29,6 +29,14 @@ protected:
         document.Close();
     }
 
+    QByteArray complaintsOfReader() const
+    {
+        QProcess process;
+        process.start("pdftotext", {path, "-"});
+        process.waitForFinished();
+        return process.readAllStandardError();
+    }
+
     TestHome home;
     const QString path = home.file("report.pdf");
     const PdfReader reader{path};
@@ -43,12 +51,34 @@ TEST_F(PdfDocument, PrintsEveryScriptInEveryFace)
         write(names, box);
         EXPECT_TRUE(reader.text().simplified().contains(names)) << face;
         EXPECT_TRUE(reader.fonts().contains("Mincho") && reader.fonts().contains("Nanum")) << face;
+        EXPECT_EQ(complaintsOfReader(), "") << face;
     }
-    write(u"Zoe\u0308\x01\U0001F600!"_qs);
+    write(u"Zoe\u0308\x01\U0010FFFD!"_qs);
     EXPECT_TRUE(reader.text().contains("Zoë ?!"));
     EXPECT_FALSE(reader.fonts().contains("Mincho") || reader.fonts().contains("Nanum"));
     write("Smith", {}, 1041);
     EXPECT_FALSE(reader.fonts().contains("Roboto"));
+}
+
+TEST_F(PdfDocument, DrawsRareCharactersAndWordsFromRightToLeft)
+{
+    CTextBox large;
+    large.SetFontSize(72);
+    const auto inkIn = [&](const QImage &page, int left, int right) {
+        int ink = 0;
+        for (int x = left; x < right; ++x)
+            for (int y = 0; y < 150; ++y)
+                ink += qGray(page.pixel(x, y)) < 128;
+        return ink;
+    };
+    write("\U00020B9FT", large); // in Japanese names; one size wide
+    EXPECT_TRUE(reader.textIn({100, 0, 100, 150}).trimmed() == "T" && !reader.text().contains('?'));
+    EXPECT_GT(inkIn(reader.picture(), 30, 100), 300);
+
+    write("ם י", large); // a square letter, then a small one, which belongs to its left
+    const QImage page = reader.picture();
+    EXPECT_GT(inkIn(page, 60, 130), 2 * inkIn(page, 30, 60));
+    EXPECT_GT(inkIn(page, 30, 60), 0);
 }
 
 TEST_F(PdfDocument, DrawsEveryShapeAndLeavesOutSenselessOnes)

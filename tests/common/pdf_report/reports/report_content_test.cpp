@@ -170,6 +170,47 @@ TEST(ReportOnPaper, BreaksPagesBetweenRowsOrGroupsAndPrintsEveryRowOnce)
     }
 }
 
+TEST(ReportOnPaper, LosesNothingOfWhatIsTallerThanAPage)
+{
+    constexpr int count = 100;
+    const auto lines = [](const QString &name) {
+        QString text;
+        for (int i = 0; i < count; ++i)
+            text += QString("%1%2;\n").arg(name).arg(i);
+        return text;
+    };
+    ReportContent report;
+    report.AddItemToGroup(report.AddGroup("row"), {"caption", lines("value"), {}, {}});
+    Table table;
+    table.SetTableDimension(2, 1);
+    table.FillRow(0, {"short", lines("cell")});
+    table.SetLegend(lines("legend"));
+    report.AddTableToGroup(report.AddGroup("table"), &table);
+    struct : CGraph {
+        void Draw(Canvas &canvas, const CDoubleRect &area, const ChartPage &) const override
+        {
+            canvas.text("axis", {area.left, area.bottom - 10, area.right, area.bottom}, {});
+        }
+    } graph;
+    report.AddGraphToGroup(report.AddGroup("graph"), &graph, 280, 2000);
+
+    const TestHome home;
+    CPDFDocument document;
+    ASSERT_TRUE(document.NewDocument(home.file("report.pdf")));
+    double y = 0;
+    report.ExportPDF(document, y, true);
+    document.Close();
+
+    const PdfReader reader(home.file("report.pdf"));
+    const QString inside = reader.textIn(CPDFPageSize().printable().toRectF().toAlignedRect());
+    EXPECT_EQ(inside.count("short"), 1);
+    EXPECT_EQ(inside.count("axis"), 1);
+    for (const char *name : {"value", "cell", "legend"})
+        for (const QString &line : lines(name).split('\n', Qt::SkipEmptyParts))
+            EXPECT_EQ(inside.count(line), 1) << line.toStdString();
+    EXPECT_TRUE(reader.pages().last().contains("graph")) << "the title stays with it";
+}
+
 TEST(ReportWindow, KeepsItsPlaceThroughARefillAndPassesClicksOn)
 {
     CReportWnd window;
