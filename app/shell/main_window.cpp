@@ -1,5 +1,6 @@
 #include "app/shell/main_window.h"
 
+#include "app/patients/configuration_pages.h"
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/patient_manager.h"
 #include "app/patients/registry/patient_registry.h"
@@ -570,7 +571,7 @@ void CMainFrame::setLanguage(quint16 id, bool store)
     m_band->panel().languageChanged();
     setWindowTitle(text(Txt::KVO) + ' ' + CKVOMainApp::version());
     if (store)
-        appProfile().setNumber("UI", "Lang", m_language);
+        tellUnlessStored(appProfile().setNumber("UI", "Lang", m_language));
     m_view->languageChanged(m_language);
 }
 
