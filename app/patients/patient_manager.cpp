@@ -19,6 +19,7 @@
 #include "plugin/device/settings/card_file.h"
 #include "plugin/device/settings/settings_record.h"
 
+#include <QDir>
 #include <QFileDialog>
 #include <QHBoxLayout>
 #include <QLabel>
@@ -238,8 +239,8 @@ void PatientMgrView::setBandTool(QWidget *tool)
 
 QString PatientMgrView::ChoosePatientRoot(const QString &start)
 {
-    const QString chosen =
-        QFileDialog::getExistingDirectory(this, text(Txt::SelectPatientsRootDirectory), start);
+    const QString chosen = QFileDialog::getExistingDirectory(this, text(Txt::SelectPatientsRootDirectory),
+                                                             start.isEmpty() ? QDir::homePath() : start);
     return chosen.isEmpty() ? QString() : PatientRootOf(chosen);
 }
 
@@ -287,8 +288,8 @@ void PatientMgrView::deletePatient()
     const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
     question.preferCancel();
-    if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "empty", true) !=
-        BoxResult::Ok)
+    if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
+                                     true) != BoxResult::Ok)
         return;
     if (!patient->MarkAsDeleted()) {
         Notifier::current().tell(text(Txt::OperationFailed));

@@ -165,6 +165,8 @@ void CTaskWnd::addReports()
     const auto add = [&](const ReportButton &report) {
         MyButton *button = addPicture(report.name, report.picture, size);
         button->hide();
+        if (!staysOpen(report.command))
+            button->setFocusPolicy(Qt::TabFocus); // a click leaves the keys to the page
         connect(button, &MyButton::clicked, this, [this, command = report.command] { run(command); });
         m_reports[report.command] = button;
     };
@@ -172,6 +174,7 @@ void CTaskWnd::addReports()
     std::ranges::for_each(tools, add);
     m_toolMenu = addPicture("toolMenu", "report-settings", size);
     m_toolMenu->hide();
+    m_toolMenu->setFocusPolicy(Qt::TabFocus);
     connect(m_toolMenu, &MyButton::clicked, this, &CTaskWnd::openToolMenu);
 }
 

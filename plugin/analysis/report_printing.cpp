@@ -54,6 +54,12 @@ void turnToFormatOf(const PrintItem &item, CPDFDocument &document, double &y)
     y = 0;
 }
 
+/// The last hours lie in the last night, not in the one before it.
+CMyOleDateTime firstNightOf(const PrintItem &item)
+{
+    return (item.last - item.first).GetDays() < 1 ? item.last : item.first;
+}
+
 /// Also on the systems with which a patient folder may be shared.
 QString asFileName(QString name)
 {
@@ -132,7 +138,7 @@ void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem
     if (!page)
         return;
     if (report == ANALYSIS_REPORT::Waveforms && item.periodKind == PrintItem::lastPeriod)
-        m_analysis.select(item.first, item.last);
+        m_analysis.select(firstNightOf(item), item.last);
     page->UpdateSelection(Days(m_analysis.selectedDays()));
     // A page turned for nothing would stay in the document.
     if (item.type == Waveforms && !dynamic_cast<LinkedWaveformsPage &>(*page).hasCurvesFor(item))

@@ -37,6 +37,20 @@ inline QByteArray damaged(QByteArray bytes, Random &random)
     return bytes;
 }
 
+/// A right checksum lets the damage in a card's memory dump through.
+inline QByteArray withRightDumpSum(QByteArray dump)
+{
+    constexpr qsizetype summed = 153;
+    if (dump.size() < summed + 2)
+        return dump;
+    unsigned sum = 0;
+    for (const char byte : QByteArrayView(dump).first(summed))
+        sum += static_cast<unsigned char>(byte);
+    dump[summed] = static_cast<char>(sum >> 8);
+    dump[summed + 1] = static_cast<char>(sum);
+    return dump;
+}
+
 /// KVO_FUZZ_ROUNDS asks for another number.
 inline int damageRounds(int usual)
 {

@@ -213,7 +213,10 @@ std::vector<PrintItem> DlgEditionReport::GetItemToPrint() const
             item.periodKind = PrintItem::allData;
         } else if (const auto period = findPeriod(code)) {
             item.periodKind = PrintItem::lastPeriod;
-            item.first = periodStart(analysisPeriods[*period], m_first, m_last, false).value_or(m_first);
+            // Days stand at their midnight: cut to a single one, hours would have no length left.
+            const AnalysisPeriod &chosen = analysisPeriods[*period];
+            const CMyOleDateTime earliest = m_first - CMyOleDateTimeSpan(chosen.type == 'H' ? 1 : 0, 0, 0, 0);
+            item.first = periodStart(chosen, earliest, m_last, false).value_or(m_first);
         }
     }
     return ticked;

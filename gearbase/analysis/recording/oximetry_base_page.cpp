@@ -145,6 +145,7 @@ void CKestoOxyReport::memoriseView()
     MemorisedView &view = m_memorised.emplace_back();
     view.start.Dt() = m_recording.data().GetStartRecordTime() + CMyOleDateTimeSpan::fromSeconds(page.start);
     view.duration = CMyOleDateTimeSpan::fromSeconds(page.duration);
+    tellMemorised(m_memorised, this);
 }
 
 void CKestoOxyReport::openMemorisedViews()

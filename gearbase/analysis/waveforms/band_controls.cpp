@@ -23,6 +23,7 @@ BandControls::BandControls(QWidget *view) : QWidget(view)
 void BandControls::add(QWidget *control, const QString &name)
 {
     control->setObjectName(name);
+    control->setFocusPolicy(Qt::TabFocus); // after a click the keys still move through the curves
     layout()->addWidget(control);
 }
 

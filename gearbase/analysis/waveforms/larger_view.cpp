@@ -319,6 +319,7 @@ void CZoomedBarTitledWaveForm::memoriseView()
                            CMyOleDateTimeSpan::fromSeconds((shown.count() - 1.0) * stepMs / 1000),
                            shown.first, shown.count()});
     emit viewMemorised();
+    tellMemorised(m_memorised, this);
 }
 
 void CZoomedBarTitledWaveForm::AddPDFSelectionSupp(const Days &days)

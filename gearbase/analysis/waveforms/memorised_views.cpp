@@ -4,6 +4,7 @@
 #include "common/controls/lists/column_list.h"
 
 #include <QPushButton>
+#include <QToolTip>
 #include <QVBoxLayout>
 
 namespace
@@ -72,6 +73,11 @@ private:
 };
 
 } // namespace
+
+void tellMemorised(const MemorisedViews &views, QWidget *view)
+{
+    QToolTip::showText(QCursor::pos(), formatText(Txt::ScreenCopiesInMemory, std::ssize(views)), view);
+}
 
 std::optional<MemorisedView> chooseMemorisedView(MemorisedViews &views, QWidget *parent)
 {

@@ -18,5 +18,7 @@ struct MemorisedView {
 
 using MemorisedViews = std::vector<MemorisedView>;
 
+/// Says beside the pointer how many there are now: nothing else shows that one has been added.
+void tellMemorised(const MemorisedViews &views, QWidget *view);
 /// Opens the list, from which the user may delete views. Answers the one to display, if any.
 std::optional<MemorisedView> chooseMemorisedView(MemorisedViews &views, QWidget *parent);

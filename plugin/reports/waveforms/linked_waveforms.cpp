@@ -71,9 +71,17 @@ CMyOleDateTime LinkedWaveformsPage::minuteUnderCursor() const
     return m_larger->GetTimeAt(m_larger->GetCursorPosInDtArray()).GetTruncate('M');
 }
 
+void LinkedWaveformsPage::focusCurves()
+{
+    if (m_larger->isHidden())
+        m_condensed->setFocus();
+    else
+        m_larger->setFocus();
+}
+
 void LinkedWaveformsPage::Display()
 {
-    m_larger->setFocus();
+    focusCurves();
     if (!hasSamples())
         return;
     const CMyOleDateTime pending = std::exchange(analysis().pendingPosition, {});

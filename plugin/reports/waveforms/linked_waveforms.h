@@ -41,6 +41,9 @@ protected:
     /// In both views; the larger one shows its middle at the chosen scale.
     void showSeries(WaveSeries series);
 
+    /// Gives the keys to the larger view; while that is hidden, to the condensed one.
+    void focusCurves();
+
     void SizeView(int width, int height) override;
     void keyPressEvent(QKeyEvent *event) override;
 

@@ -137,7 +137,11 @@ void CKestoAutoWaveFormsReport::SizeView(int width, int height)
     const bool paneAlone = !isWithdrawn() && width < widthForBoth;
     const int graphWidth = isWithdrawn() ? width : paneAlone ? 0 : 3 * width / 4;
     larger().SetGraphWidth(graphWidth);
-    larger().setVisible(!paneAlone);
+    if (larger().isHidden() != paneAlone) {
+        larger().setVisible(!paneAlone);
+        if (isVisible())
+            focusCurves(); // else a hidden button hands the keys to "Back"
+    }
 
     CReportWnd &pane = reportWindow();
     if (pane.isHidden())

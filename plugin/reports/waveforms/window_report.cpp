@@ -148,18 +148,11 @@ void addAutoGroups(ReportWriter &writer, const PeriodAnalysis &analysis, const M
 
 // Bilevel
 
-void addIndexTable(ReportWriter &writer, int group, const BilevelWindowStatistics &figures)
+QString indexText(const BilevelWindowStatistics &figures)
 {
-    Table &table = writer.addTable(group);
-    table.SetTableDimension(2, 1);
-    table.SetTableRect(0, 0, 250, 13);
-    table.SetCellNoBorder();
-    table.SetCELLTextProperties(0, 0, reportStyle::item());
-    table.SetCELLTextProperties(1, 0, figureStyle());
-    table.FillRow(0, {text(Txt::AHI_2749) + g_LabelSeparator,
-                      figures.index ? GetIndexString(true, true, figures.events,
-                                                     static_cast<float>(CDM::Round(*figures.index, 1u)))
-                                    : QString(g_NoValueText)});
+    if (!figures.index)
+        return g_NoValueText;
+    return GetIndexString(true, true, figures.events, static_cast<float>(CDM::Round(*figures.index, 1u)));
 }
 
 void addBilevelGroups(ReportWriter &writer, const PeriodAnalysis &analysis, const MinuteWindow &window)
@@ -168,7 +161,8 @@ void addBilevelGroups(ReportWriter &writer, const PeriodAnalysis &analysis, cons
     addDeviceAndPeriod(writer, analysis, window, figures.duration);
 
     const QString note = exclusionsNote(analysis.excludesRamp(), window.excludesOverLimitLeak);
-    addIndexTable(writer, startGroup(writer, text(Txt::DetectedEventsIndex) + note), figures);
+    addLedRows(writer, startGroup(writer, text(Txt::DetectedEventsIndex) + note),
+               {{text(Txt::AHI_2749), indexText(figures)}});
 
     const int rates = startGroup(writer, text(Txt::Frequency));
     addLedRows(writer, rates, rateRows(figures.rate));

@@ -311,6 +311,17 @@ TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
     EXPECT_EQ(selected().size(), 3u);
 }
 
+TEST_F(Analysis, TheWaveformsOfTheLastHoursAreThoseOfTheLastNight)
+{
+    open(withFlow({3}));
+    const auto printedFrom = [&](const CMyOleDateTime &first) {
+        const PrintItem item{Item::Waveforms, first, june(3), PrintItem::lastPeriod};
+        return PdfReader(view.printer().MakePDF({item}).path).pages();
+    };
+    EXPECT_EQ(printedFrom(june(2, 22)), printedFrom(june(3)));
+    EXPECT_NE(printedFrom(june(2)), printedFrom(june(3)));
+}
+
 TEST_F(Analysis, TellsOfATextFileThatCannotBeWrittenAndKeepsNamesInTheFolder)
 {
     patient->SetPUID("12:34*");

@@ -1,4 +1,5 @@
 #include "common/foundation/files/stored_file.h"
+#include "gearbase/data/card/card_import.h"
 #include "plugin/analysis/report_printing.h"
 #include "plugin/reports/figures/period_analysis.h"
 #include "tests/support/analysis_shell.h"
@@ -6,6 +7,7 @@
 #include "tests/support/damage.h"
 #include "tests/support/recorded_patient.h"
 #include "tests/support/recording_notifier.h"
+#include "tests/support/simulation/memory_card.h"
 #include "tests/support/simulation/memory_image.h"
 #include "tests/support/simulation/sample_recordings.h"
 #include "tests/support/small_week.h"
@@ -38,10 +40,17 @@ protected:
     {
         using enum ReportCommand;
         view.showData(data, patient);
-        for (const ReportCommand page : {Synthesis, Pressure, GlobalInfo, Waveforms, Flow}) {
+        for (const ReportCommand page : {Synthesis, Pressure, GlobalInfo, Waveforms}) {
             view.runReport(page);
             view.grab();
         }
+        printAll();
+        view.runReport(Flow); // last: it selects its own nights
+        view.grab();
+    }
+
+    void printAll()
+    {
         const Days &days = view.analysis()->allDays();
         if (days.empty())
             return;
@@ -68,7 +77,23 @@ protected:
 INSTANTIATE_TEST_SUITE_P(Families, DamagedData,
                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
 
-TEST_P(DamagedData, OfCardsAndDataFiles)
+TEST_P(DamagedData, OfMemoryCards)
+{
+    const QByteArray good = dumpFile(device);
+    const QString path = MemoryCard{.device = device, .withBackup = false}.write(home.file("card"));
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    for (int round = 0, shown = 0; shown < damageRounds(4); ++round) {
+        ASSERT_LT(round, 20 * (shown + 1)) << "nothing gets through";
+        writeWholeFile(path, withRightDumpSum(damaged(good, random)));
+        const auto data = std::make_shared<CKestoAutoData>();
+        if (!card.LoadRamFile(path) || !card.LoadData(*data, {}) || data->SortSessionFromDLD() <= 0)
+            continue;
+        showAndPrint(data);
+        ++shown;
+    }
+}
+
+TEST_P(DamagedData, OfDataFiles)
 {
     const auto good = downloadOf(device);
     good->SetRawData(MemoryImage(device).download(static_cast<int>(COMPLIANCE_ORIGIN::SdCard)));

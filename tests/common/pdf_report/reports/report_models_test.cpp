@@ -83,6 +83,20 @@ TEST_F(ReportModels, AForeignFileOrAFullDiskChangesNothing)
     EXPECT_EQ(readWholeFile(appProfile().path()), before);
 }
 
+TEST_F(ReportModels, TheLastHoursOfASingleNightKeepTheirLength)
+{
+    const CMyOleDateTime night(2022, 6, 30, 0, 0, 0);
+    DlgEditionReport dialog("Auto_", night, night);
+    auto &items = *dialog.findChild<QTreeWidget *>("items");
+    items.setCurrentItem(items.topLevelItem(8));
+    items.currentItem()->setCheckState(0, Qt::Checked);
+    for (const auto &[code, hours] : {std::pair{"H2", 2}, {"H16", 16}, {"D3", 0}}) {
+        dialog.findChild<CComboPeriod *>("period")->SelectPeriod(code);
+        const PrintItem flow = dialog.GetItemToPrint().back();
+        EXPECT_NEAR((flow.last - flow.first).GetTotalSeconds(), hours * 3600, 1) << code;
+    }
+}
+
 TEST_F(ReportModels, TheDialogComposesAReportAndKeepsItAsAModel)
 {
     const CMyOleDateTime first(2022, 6, 1, 0, 0, 0), last(2022, 6, 30, 0, 0, 0);

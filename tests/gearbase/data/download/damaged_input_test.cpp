@@ -87,15 +87,8 @@ protected:
 TEST_F(DamagedInput, OfMemoryDumps)
 {
     const QString path = m_home.file("MEMORY.RAM");
-    repeat(dumpFile(smallDevice()), [&](QByteArray bytes) {
-        if (bytes.size() >= 155) { // a right checksum lets the damage through
-            unsigned sum = 0;
-            for (const char byte : QByteArrayView(bytes).first(153))
-                sum += static_cast<unsigned char>(byte);
-            bytes[153] = static_cast<char>(sum >> 8);
-            bytes[154] = static_cast<char>(sum);
-        }
-        write(path, bytes);
+    repeat(dumpFile(smallDevice()), [&](const QByteArray &bytes) {
+        write(path, withRightDumpSum(bytes));
         CRAMFileLoader loader;
         PlainDeviceData data;
         return loader.OpenReadFile(path) == CRAMFileLoader::RES_LOADER::Ok &&

@@ -12,9 +12,11 @@
 #include "tests/support/recording_notifier.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QComboBox>
 #include <QTemporaryDir>
 #include <QTest>
+#include <QToolTip>
 
 namespace
 {
@@ -145,7 +147,7 @@ TEST_F(WaveformPages, ThePaneIsPrintedForSixteenHoursFromAPageNeverShown)
 {
     Pages pages(smallWeek(DeviceType::Bilevel2710));
     expectIn(printed(pages, pages.waveforms, {WaveFormReport, {}, {}}).join(' ').toStdString(),
-             {"Analysis duration 11 h 59", "AHI : 5.8 evts/h (69)", "Average respiratory rate 16 bpm",
+             {"Analysis duration 11 h 59", "AHI 5.8 evts/h (69)", "Average respiratory rate 16 bpm",
               "Max. respiratory rate 20 bpm", "L.90% 30 l/min", "Aver. 27 l/min", "the limit leak 8.3%",
               "Avg. percentage spontaneous cycles 76 %", "Aver. 510 ml", "Min. 400 ml", "Max. 600 ml"});
 }
@@ -166,6 +168,27 @@ TEST_F(WaveformPages, ThePaneTakesAQuarterOrOnANarrowPageThePlaceOfTheLargerView
     EXPECT_FALSE(larger.isVisible());
     QTest::mouseClick(&part<QAbstractButton>(pane, "withdraw"), Qt::LeftButton);
     EXPECT_TRUE(larger.isVisible() && !pane.isVisible());
+}
+
+TEST_F(WaveformPages, TheKeysMoveThroughTheCurvesAfterAClickOnAControl)
+{
+    Pages pages(smallWeek(DeviceType::Bilevel2720));
+    pages.waveforms.resize(1000, 700);
+    pages.show(pages.waveforms);
+    pages.waveforms.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pages.waveforms));
+    auto &larger = part<Larger>(pages.waveforms);
+    for (const char *name : {"timeScale", "signals", "excludeInvalidData", "withdraw"}) {
+        auto *control = larger.findChild<QWidget *>(name);
+        QTest::mouseClick(control ? control : &part<QWidget>(pages.waveforms, name), Qt::LeftButton);
+        if (QWidget *list = QApplication::activePopupWidget())
+            list->close();
+        larger.centreOn(100);
+        QTest::keyClick(pages.waveforms.windowHandle(), Qt::Key_End);
+        EXPECT_EQ(larger.GetCursorPosInDtArray(), 729) << name;
+    }
+    pages.waveforms.memoriseView();
+    EXPECT_EQ(QToolTip::text(), "Screen copies in memory: 1");
 }
 
 TEST_F(WaveformPages, CurvesScreenAndMemorisedViewsArePrinted)
