@@ -1,5 +1,6 @@
 #include "gearbase/analysis/recording/recording_analysis.h"
 
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
@@ -7,6 +8,7 @@
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/download/oximetry_calculator.h"
 #include "gearbase/data/recording/channel_set.h"
+#include "gearbase/data/recording/desaturations.h"
 #include "gearbase/data/recording/recording_periods.h"
 
 #include <QFileInfo>
@@ -71,6 +73,16 @@ std::vector<Event> without(std::vector<Event> zones, const std::vector<Event> &o
 {
     std::erase_if(zones, [&](const Event &zone) { return std::ranges::find(others, zone) != others.end(); });
     return zones;
+}
+
+/// Empty when there is no such file, or it cannot be read: loading tells that.
+QByteArray eventsFileOf(const CKestoBaseData &recording)
+{
+    try {
+        return readWholeFile(recording.GetManualEventPathFileName());
+    } catch (const FileError &) {
+        return {};
+    }
 }
 
 } // namespace
@@ -156,6 +168,7 @@ std::optional<CError> RecordingAnalysis::load(std::stop_token stop)
     m_thresholds = m_patient->GetAP();
     m_detection.LoadFromFile(m_data->GetAlgoFileName());
     takeZones();
+    m_eventsFile = eventsFileOf(*m_data);
     if (!m_data->ProcessHDData(m_thresholds))
         return noData;
     if (isBilevel(m_data->GetDeviceType()))
@@ -201,8 +214,13 @@ bool RecordingAnalysis::isScored() const
 
 bool RecordingAnalysis::wereDesaturationsSought() const
 {
-    return m_data->NoCORDIXData() || std::ranges::any_of(m_data->GetAllEvents(), &Event::IsAlgo) ||
-           (isScored() && QFileInfo::exists(m_data->GetAlgoFileName()));
+    const std::vector<Event> &events = m_data->GetAllEvents();
+    if (m_data->NoCORDIXData() || std::ranges::any_of(events, &Event::IsDesaturation))
+        return true;
+    // The file of the parameters may stem from another night: only the signal tells that there are none.
+    const ChannelSpec *saturation = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetSPOCH_Name());
+    return saturation && isScored() && QFileInfo::exists(m_data->GetAlgoFileName()) &&
+           findDesaturations(*saturation, m_detection.getDesatValue()).empty();
 }
 
 void RecordingAnalysis::applyThresholds()
@@ -219,8 +237,9 @@ void RecordingAnalysis::applyThresholds()
 
 bool RecordingAnalysis::runAutomaticAnalysis(const AlgoAdvParameters &parameters, const Detection &detect)
 {
-    if (!isLoaded() || !detect(parameters))
+    if (!isLoaded() || !catchUpWithEventsFile() || !detect(parameters))
         return false;
+    m_eventsFile = eventsFileOf(*m_data);
     m_detection = parameters;
     const QString file = m_data->GetAlgoFileName();
     const bool isSaved = m_detection.SaveInFile(file);
@@ -305,10 +324,24 @@ void RecordingAnalysis::removeZone(int index)
 
 // Events
 
+/// The file is written whole: what another computer has scored meanwhile must be here first. False, and the
+/// user has been told, when it cannot be fetched.
+bool RecordingAnalysis::catchUpWithEventsFile()
+{
+    if (eventsFileOf(*m_data) == m_eventsFile)
+        return true;
+    if (const std::optional<CError> error = load()) {
+        Notifier::current().tell(std::vector{*error});
+        return false;
+    }
+    emit changed();
+    return true;
+}
+
 void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, int channel, float start,
                                  float duration)
 {
-    if (!isLoaded() || !cutToRecording(start, duration))
+    if (!isLoaded() || !cutToRecording(start, duration) || !catchUpWithEventsFile())
         return;
     Event event;
     event.type = EventType::Respiratory;
@@ -321,19 +354,21 @@ void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, 
     if (const ChannelSpec *position = m_data->GetChannelMgr().GetPositionChannel())
         event.position = static_cast<BodyPosition>(position->GetPosition(start));
     m_data->AddandSaveEvent(event);
+    m_eventsFile = eventsFileOf(*m_data);
     emit changed();
 }
 
 void RecordingAnalysis::removeEvent(const Event &event)
 {
-    if (!event.IsManualOrAlgo())
+    const Event gone = event; // `event` may lie in the list that changes
+    if (!gone.IsManualOrAlgo() || !catchUpWithEventsFile())
         return;
-    const bool wasDesaturation = event.IsDesaturation(); // `event` may be the one that goes
-    m_data->SetSelectedEvent(event);
+    m_data->SetSelectedEvent(gone);
     m_data->DeleteSelectedEvent();
-    if (wasDesaturation) { // the event before it has lost its link
+    if (gone.IsDesaturation()) { // the event before it has lost its link
         m_data->DoEvtConnectionWithDesat(m_detection);
         m_data->SaveEvtsToDisk();
     }
+    m_eventsFile = eventsFileOf(*m_data);
     emit changed();
 }

@@ -51,7 +51,8 @@ public:
     const AnalyzeParameters &thresholds() const { return m_thresholds; }
     /// Whether anybody has looked for events in it, by hand or by the automatic analysis.
     bool isScored() const;
-    /// False for a polygraphy that the automatic analysis has not seen: it has none, whatever the SpO2 did.
+    /// False for a polygraphy in which the automatic analysis has not looked for them: it has none, whatever
+    /// the SpO2 did.
     bool wereDesaturationsSought() const;
 
     /// The patient's have changed, or the automatic analysis has run.
@@ -79,6 +80,7 @@ private:
     void takeZones();
     void findZones();
     void storeZones(const std::vector<Event> &before);
+    bool catchUpWithEventsFile();
     AnalyzeParameters thresholdsOfFigures() const;
 
     std::shared_ptr<CKestoBaseData> m_data;
@@ -86,4 +88,5 @@ private:
     Periods m_chosen, m_loaded;
     AnalyzeParameters m_thresholds;
     AlgoAdvParameters m_detection;
+    QByteArray m_eventsFile; ///< as it was last read or written here
 };

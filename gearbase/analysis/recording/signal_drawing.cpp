@@ -54,14 +54,23 @@ void frame(Canvas &canvas, const CDoubleRect &area, const QColor &colour, double
     canvas.rectangle(area);
 }
 
-/// Whole or not at all.
-bool writeIfItFits(Canvas &canvas, const QString &label, const CDoubleRect &area, const CTextBox &box)
+/// Whole or not at all, in the middle, on a ground that keeps curves out of the letters.
+bool writeIfItFits(Canvas &canvas, const QString &label, const CDoubleRect &area, const CTextBox &box,
+                   const CColor &ground)
 {
-    const bool fits =
-        area.right - area.left > smallSize && canvas.textSize(label, box).width() <= area.Width();
-    if (fits)
-        canvas.text(label, area, box);
-    return fits;
+    if (area.Width() <= smallSize)
+        return false;
+    const double spare = area.Width() - canvas.textSize(label, box).width();
+    if (spare < 0)
+        return false;
+    fill(canvas, {area.left + spare / 2, area.top, area.right - spare / 2, area.bottom}, ground);
+    canvas.text(label, area, box);
+    return true;
+}
+
+CColor groundOf(const Event &event)
+{
+    return tint(QColor(event.GetEventColor()), event.IsDesaturation() ? 0.15 : 0.35);
 }
 
 SignalStretch stretchOf(const Event &event)
@@ -339,10 +348,9 @@ void SignalDrawing::drawEvents(Canvas &canvas) const
 {
     for (const Event &event : m_recording.GetAllEvents())
         if (auto area = areaOf(event)) {
-            const QColor colour(event.GetEventColor());
-            fill(canvas, *area, tint(colour, event.IsDesaturation() ? 0.15 : 0.35));
+            fill(canvas, *area, groundOf(event));
             area->bottom = area->top + eventBarHeight;
-            fill(canvas, *area, reportColor(colour));
+            fill(canvas, *area, reportColor(QColor(event.GetEventColor())));
         }
 }
 
@@ -358,8 +366,8 @@ void SignalDrawing::drawEventLabels(Canvas &canvas) const
         area->bottom = area->top + lineHeight;
         const QString length =
             formatText(QStringLiteral("  %.0f %s"), event.duration, text(Txt::SecondsUnit));
-        if (!writeIfItFits(canvas, event.label + length, *area, box))
-            writeIfItFits(canvas, event.label, *area, box);
+        if (!writeIfItFits(canvas, event.label + length, *area, box, groundOf(event)))
+            writeIfItFits(canvas, event.label, *area, box, groundOf(event));
     }
 }
 
@@ -381,10 +389,11 @@ void SignalDrawing::drawPositions(Canvas &canvas, std::size_t row) const
             areaOf({static_cast<double>(first) / rate, static_cast<double>(i - first) / rate}, rowArea(row));
         if (!area || !MeasuredSamples(channel).contain(samples[first]))
             continue;
-        fill(canvas, *area, tint(colours[samples[first] / perCode % colours.size()], 0.22));
+        const CColor ground = tint(colours[samples[first] / perCode % colours.size()], 0.22);
+        fill(canvas, *area, ground);
         CTextBox box = style(nameSize, look::text, HAlign::Centre);
         box.SetFontColor(m_rows[row].colour);
-        writeIfItFits(canvas, channel.GetFmtValue(samples[first]), *area, box);
+        writeIfItFits(canvas, channel.GetFmtValue(samples[first]), *area, box, ground);
     }
 }
 

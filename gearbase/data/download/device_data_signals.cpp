@@ -1,6 +1,7 @@
 #include "common/foundation/values/device_values.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/recording/channel_set.h"
+#include "gearbase/data/recording/desaturations.h"
 #include "gearbase/data/recording/device_marks.h"
 #include "gearbase/data/recording/signal_tools.h"
 
@@ -16,29 +17,6 @@ constexpr EventClass rampClass{19};
 bool isMaskOffPeriod(const Event &event)
 {
     return event.eventClass == EventClass::MaskDisconnected && event.origin == EventOrigin::Pc;
-}
-
-/// Missing values take the last valid one, those in front of it the first. Empty without any.
-ChannelSpec::Samples withoutGaps(ChannelSpec::Samples saturation)
-{
-    const auto isValid = [](std::int32_t sample) { return sample >= 1 && sample <= 100; };
-    const auto first = std::ranges::find_if(saturation, isValid);
-    if (first == saturation.end())
-        return {};
-    std::int32_t last = *first;
-    for (std::int32_t &sample : saturation)
-        sample = last = isValid(sample) ? sample : last;
-    return saturation;
-}
-
-/// The last sample before the saturation first rises again, which it has done at `end` at the latest.
-int nadir(const ChannelSpec::Samples &saturation, int reference, int end)
-{
-    const int last = std::min(end, static_cast<int>(saturation.size()) - 1);
-    for (int i = reference + 1; i <= last; ++i)
-        if (saturation[static_cast<std::size_t>(i)] > saturation[static_cast<std::size_t>(i) - 1])
-            return i - 1;
-    return reference;
 }
 
 /// Whether the device's command falls around the breath, as it does after a central apnoea.
@@ -265,30 +243,13 @@ bool CKestoBaseData::DESatDetector(bool force, int threshold)
     if (!saturation)
         return false;
 
-    Event event;
-    event.type = EventType::Respiratory;
-    event.eventClass = EventClass::Desaturation;
-    event.origin = NoCORDIXData() ? EventOrigin::Pc : EventOrigin::Algorithm;
-    event.displayChannel = displayChannel(ChannelSpec::GetSPOCH_Name());
-    removeEvents([&](const Event &other) { return other.IsDesaturation() && other.origin == event.origin; });
+    const EventOrigin origin = NoCORDIXData() ? EventOrigin::Pc : EventOrigin::Algorithm;
+    removeEvents([&](const Event &event) { return event.IsDesaturation() && event.origin == origin; });
     m_desaturationsDetected = true;
-    if (threshold == 0)
-        return true;
-
-    const int rate = saturation->rate();
-    const ChannelSpec::Samples samples = withoutGaps(saturation->GetDataSignal());
-    AROUSAL_DATA found;
-    found.threshold = threshold;
-    found.window = 300 * rate;
-    found.minimum = 10 * rate;
-    const int count = ET3Tools(*saturation, samples).PTTArousal(found);
-    const auto seconds = [&](int sample) { return static_cast<float>(sample) / static_cast<float>(rate); };
-    std::vector<Event> events;
-    for (std::size_t i = 0; i < static_cast<std::size_t>(count); ++i) {
-        event.start = seconds(found.starts[i]);
-        event.value = seconds(found.references[i]);
-        event.duration = seconds(nadir(samples, found.references[i], found.ends[i]) - found.starts[i]);
-        events.push_back(event);
+    std::vector<Event> events = findDesaturations(*saturation, threshold);
+    for (Event &event : events) {
+        event.origin = origin;
+        event.displayChannel = displayChannel(ChannelSpec::GetSPOCH_Name());
     }
     addEvents(std::move(events));
     return true;

@@ -91,6 +91,7 @@ void CKestoOxyReportSrcCalculator::SaturationAnalysis()
     m_saturation.minimum = m_saturation.maximum = -1;
     m_saturationDistribution.fill(0);
     m_timeBelow90 = 0;
+    m_saturationMinutes = 0;
     const ChannelSpec *saturation = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetSPOCH_Name());
     m_hasSaturation = saturation != nullptr;
     if (!saturation)
@@ -103,6 +104,7 @@ void CKestoOxyReportSrcCalculator::SaturationAnalysis()
     });
     if (m_saturation.count == 0)
         return;
+    m_saturationMinutes = (m_saturation.count - 1) / (60 * saturation->rate()) + 1;
     int below = 0;
     for (std::size_t value = 0; value < low; ++value)
         below += m_saturationDistribution[value];
@@ -131,7 +133,8 @@ void CKestoOxyReportSrcCalculator::EventAnalysisReset()
     m_hasEvents = true;
     m_indexCoefficient = 0;
     m_allCount = m_obstructiveCount = m_centralCount = m_desaturations = 0;
-    m_obstructiveIndex = m_centralIndex = m_desaturationIndex = 0;
+    m_obstructiveIndex = m_centralIndex = 0;
+    m_desaturationIndex = 0;
     m_longestDesaturation = CMyOleDateTimeSpan();
 }
 
@@ -146,8 +149,8 @@ void CKestoOxyReportSrcCalculator::EventAnalysis()
     const auto isExcluded = [&](const Event &event) {
         std::uint32_t first = 0, last = 0;
         event.GetStartEndPoint(detections->rate(), first, last);
-        if (first >= excluded.size())
-            return false;
+        if (first >= excluded.size()) // scored in a later recording of the night, which has the same file
+            return true;
         const std::size_t end = std::clamp<std::size_t>(last, first + 1, excluded.size());
         return std::all_of(excluded.begin() + first, excluded.begin() + static_cast<std::ptrdiff_t>(end),
                            [](std::uint8_t mark) { return mark != 0; });
@@ -161,7 +164,9 @@ void CKestoOxyReportSrcCalculator::EventAnalysis()
     const auto perHour = [&](int count) { return static_cast<float>(count * m_indexCoefficient); };
     m_obstructiveIndex = perHour(m_obstructiveCount);
     m_centralIndex = perHour(m_centralCount);
-    m_desaturationIndex = perHour(m_desaturations);
+    // No desaturation is seen while the oximeter has no value: that time must not dilute their index.
+    if (const int minutes = std::min(m_analysisMinutes, m_saturationMinutes); minutes > 0)
+        m_desaturationIndex = m_desaturations * 60.0 / minutes;
 }
 
 void CKestoOxyReportSrcCalculator::HandleEvent(Event &event)
@@ -191,8 +196,8 @@ QString CKestoOxyReportSrcCalculator::GetDESATIndexString(bool withCount) const
 {
     if (!hasDesaturationIndex())
         return g_NoValueText;
-    const QString index = formatText(QStringLiteral("%.01f %s"),
-                                     CDM::Round(m_desaturations * m_indexCoefficient, 1), text(Txt::EvtsH));
+    const QString index =
+        formatText(QStringLiteral("%.01f %s"), CDM::Round(m_desaturationIndex, 1), text(Txt::EvtsH));
     return withCount ? index + formatText(QStringLiteral(" (%d) "), m_desaturations) : index;
 }
 

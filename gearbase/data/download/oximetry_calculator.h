@@ -92,7 +92,8 @@ public:
         return hasIndexes() && m_saturation.count > 0 && GetAnalyseValDesat() != 0;
     }
     int GetNbDesat() const { return m_desaturations; }
-    float GetDESATndexEvts() const { return m_desaturationIndex; }
+    /// Per hour of analysed time with an SpO2.
+    double GetDESATndexEvts() const { return m_desaturationIndex; }
     CMyOleDateTimeSpan GetLongestDesat() const { return m_longestDesaturation; }
     double GetDESATTpsInf90() const { return m_timeBelow90; } ///< percent of time
 
@@ -131,11 +132,11 @@ protected:
     double m_leakPercentile = 0;
 
     CMyOleDateTime m_start, m_end;
-    int m_recordMinutes = 0, m_excludedZones = 0, m_analysisMinutes = 0;
+    int m_recordMinutes = 0, m_excludedZones = 0, m_analysisMinutes = 0, m_saturationMinutes = 0;
     CMyOleDateTimeSpan m_excludedDuration, m_analysisDuration;
 
     int m_allCount = 0, m_obstructiveCount = 0, m_centralCount = 0, m_desaturations = 0;
-    float m_obstructiveIndex = 0, m_centralIndex = 0, m_desaturationIndex = 0;
-    double m_indexCoefficient = 0, m_timeBelow90 = 0;
+    float m_obstructiveIndex = 0, m_centralIndex = 0;
+    double m_indexCoefficient = 0, m_desaturationIndex = 0, m_timeBelow90 = 0;
     CMyOleDateTimeSpan m_longestDesaturation;
 };

@@ -51,7 +51,7 @@ void ChannelSpec::LoadChannelString(const QString &code)
         return;
     m_displayName = text(found->name);
     if (code == GetDevEvtCH_Name())
-        m_displayName += text(Txt::Nuvo);
+        m_displayName = m_displayName.left(1).toUpper() + m_displayName.mid(1) + ' ' + text(Txt::Nuvo);
     m_unit = code == GetVTICH_Name() ? QString(g_UnitMl) : text(found->unit);
     m_color = found->color;
 }

@@ -1,5 +1,6 @@
 #include "plugin/reports/recording/oximetry_page.h"
 
+#include "common/controls/style/look.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
@@ -40,11 +41,18 @@ void CKestoAutoOxyReport::SizeView(int width, int height)
     if (!coversSignals)
         return CKestoOxyReport::SizeView(width, height);
 
-    constexpr int narrowestCordix = 700;
-    const int left = std::min(std::max(width / 2, narrowestCordix), width);
+    constexpr int narrowestCordix = 700, narrowestDevice = 480;
+    const int left = std::max(width / 2, narrowestCordix);
+    const bool isSideBySide = width - left >= narrowestDevice;
     placeViews(0, height);
-    m_cordixWindow->setGeometry(0, 0, left, height);
-    reportWindow().setGeometry(left, 0, width - left, height);
-    reportWindow().showWithdrawButton();
+    if (isSideBySide) {
+        m_cordixWindow->setGeometry(0, 0, left, height);
+        reportWindow().setGeometry(left, 0, width - left, height);
+    } else { // else the columns of the device's events would break within their numbers
+        const int upper = height * 3 / 5, lower = upper + look::gap / 2;
+        m_cordixWindow->setGeometry(0, 0, width, upper);
+        reportWindow().setGeometry(0, lower, width, height - lower);
+    }
+    reportWindow().showWithdrawButton(isSideBySide);
     reportWindow().show();
 }

@@ -3,6 +3,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/values/device_values.h"
+#include "common/pdf_report/reports/report_strip.h"
 #include "gearbase/analysis/pages/report_page.h"
 #include "gearbase/analysis/pages/report_writer.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
@@ -117,6 +118,15 @@ void drawBox(Table &table, int column, int row, int columns)
     }
 }
 
+/// The pale colours of events are too faint for figures: the same hue, dark enough to be read on white.
+CColor legible(const CColor &colour)
+{
+    constexpr int lightest = 100;
+    const QColor own(colour.rgb());
+    return reportColor(
+        QColor::fromHsl(own.hslHue(), own.hslSaturation(), std::min(own.lightness(), lightest)));
+}
+
 void addPressureTable(const RecordingReport &report, const Calculator &figures)
 {
     struct Row {
@@ -148,7 +158,7 @@ void addPressureTable(const RecordingReport &report, const Calculator &figures)
     }
     Table &table = addGrid(report, Txt::RespiratoryEventsIndexVersusPressure, cells, 1, 170);
     for (int i = 0; const Row &row : rows)
-        table.SetOneRowTextClr(++i, row.color);
+        table.SetOneRowTextClr(++i, legible(row.color));
 }
 
 } // namespace

@@ -58,8 +58,7 @@ void AddReportMainEventGroup(const RecordingReport &report, const Calculator &fi
         add(row.caption, row.value);
     }
     add(text(Txt::ODI),
-        GetEvtsPerHourString(figures.hasDesaturationIndex() ? figures.perHour(figures.GetNbDesat())
-                                                            : Figure()));
+        GetEvtsPerHourString(figures.hasDesaturationIndex() ? Figure(figures.GetDESATndexEvts()) : Figure()));
 }
 
 void AddReportRespiratoryEventGroup(const RecordingReport &report, const Calculator &figures,

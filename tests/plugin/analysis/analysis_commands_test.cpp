@@ -16,6 +16,7 @@
 
 #include <QCheckBox>
 #include <QDir>
+#include <QPointer>
 #include <QTreeWidget>
 
 namespace
@@ -106,7 +107,10 @@ TEST_F(Analysis, EveryPageFollowsTheNightsChosenInTheCalendar)
 TEST_F(Analysis, OtherDataBringNewPagesAndWithoutASessionTheGlobalInformation)
 {
     click({june(7)});
+    view.runReport(ReportCommand::Waveforms);
+    const QPointer curvesOfOtherFamily(&shownPage());
     open(smallWeek(DeviceType::Bilevel2720));
+    EXPECT_FALSE(curvesOfOtherFamily);
     EXPECT_EQ(calendar().GetSelectedCount(), 7);
     EXPECT_TRUE(summary().contains(text(Txt::AverageRespiratoryRate)));
 
@@ -308,6 +312,10 @@ TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
     ASSERT_EQ(pages.size(), 3);
     EXPECT_GT(pdf.picture(2).width(), pdf.picture(3).width());
     EXPECT_TRUE(pages[2].contains("01/06/2022 - 03/06/2022"));
+    EXPECT_EQ(selected().size(), 3u);
+
+    const FullDisk disk(1000);
+    EXPECT_EQ(print({Item::Flow}).path, QString());
     EXPECT_EQ(selected().size(), 3u);
 }
 

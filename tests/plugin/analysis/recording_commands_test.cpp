@@ -1,6 +1,7 @@
 #include "common/controls/lists/tree_list.h"
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/analysis/recording/signal_views.h"
+#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
 #include "tests/support/recorded_patient.h"
@@ -10,6 +11,7 @@
 
 #include <QDirIterator>
 #include <QLineEdit>
+#include <QScopeGuard>
 #include <QTabWidget>
 
 namespace
@@ -115,6 +117,7 @@ TEST_F(Recordings, CancelOpensNothingAndSaysNothing)
     QMetaObject::invokeMethod(qApp, cancel, Qt::QueuedConnection);
     view.runReport(ReportCommand::Oximetry);
     EXPECT_EQ(shownDay(), 0);
+    EXPECT_EQ(view.shownReport(), ANALYSIS_REPORT::GlobalInformation);
     EXPECT_TRUE(notifier->errors().empty() && notifier->messages().empty());
     view.runReport(ReportCommand::Oximetry);
     EXPECT_EQ(shownDay(), 8);
@@ -135,4 +138,22 @@ TEST_F(Recordings, TheReportFollowsThresholdsAndNotes)
     recorded.patient->SetOxyNotes(CSLDataPatientInfo::BuildOXY_CDXnotes("Slept badly", {}, {}));
     view.notesChanged();
     EXPECT_TRUE(report().contains("Slept badly"));
+}
+
+TEST_F(Recordings, TheAutomaticAnalysisRunsWithTheParametersOfItsSheet)
+{
+    struct Yes : DeviceDialogs {
+        bool confirm(const QString &, const QString &) override { return true; }
+    };
+    DeviceDialogs::install(std::make_unique<Yes>());
+    const auto putBack = qScopeGuard([] { DeviceDialogs::install(std::make_unique<DeviceDialogs>()); });
+    view.runReport(ReportCommand::Oximetry);
+    const auto lengthen = [](QDialog &box) { box.findChild<QLineEdit *>("apnoeaDuration")->setText("17"); };
+    for (const auto &[button, seconds] : {std::pair{"cancel", 10}, {"ok", 17}}) {
+        const BoxScript user({{lengthen, button}});
+        emit view.findChild<PVarnSignalsView *>()->automaticAnalysisRequested();
+        AlgoAdvParameters stored;
+        stored.LoadFromFile(recorded.data->GetAlgoFileName());
+        EXPECT_EQ(stored.getAPNMinDuration(), seconds);
+    }
 }

@@ -217,6 +217,56 @@ TEST_F(Recordings, APolygraphyIsScoredByHandOrByTheAutomaticAnalysis)
     EXPECT_EQ(desaturations(), "ODI --");
 }
 
+TEST_F(Recordings, TwoComputersScoreOneNightAndKeepEachOthersEvents)
+{
+    open(secondNight);
+    const std::shared_ptr<RecordingAnalysis> otherComputer = analysis;
+    restart();
+    open(secondNight);
+    const auto markedAt = [](const RecordingAnalysis &recording) {
+        std::vector<float> starts;
+        for (const Event &event : recording.data().GetAllEvents())
+            if (event.origin == EventOrigin::Manual)
+                starts.push_back(event.start);
+        return starts;
+    };
+    const auto mark = [](RecordingAnalysis &recording, float start) {
+        recording.addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0, start, 15);
+    };
+    mark(*otherComputer, 50);
+    mark(*analysis, 400);
+    otherComputer->removeEvent(
+        *std::ranges::find(otherComputer->data().GetAllEvents(), EventOrigin::Manual, &Event::origin));
+    mark(*otherComputer, 800);
+    EXPECT_TRUE(analyse(4));
+
+    restart();
+    open(secondNight);
+    EXPECT_EQ(markedAt(*analysis), (std::vector<float>{400, 800}));
+}
+
+TEST_F(Recordings, TheAnalysisOfAnotherNightHasNotSoughtTheDesaturationsOfThisOne)
+{
+    open(firstNight);
+    EXPECT_TRUE(analyse(4));
+    open(secondNight);
+    analysis->addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0, 1390, 15);
+    EXPECT_FALSE(analysis->wereDesaturationsSought());
+    EXPECT_TRUE(analyse(12));
+    EXPECT_TRUE(analysis->wereDesaturationsSought());
+    EXPECT_EQ(desaturations(), "ODI (12%) 0.0 evts/h (0)");
+}
+
+TEST_F(Recordings, TimeWithoutAnSpO2DoesNotDiluteTheDesaturations)
+{
+    open(firstNight);
+    ChannelSpec::Samples &saturation = data->GetChannelMgr().GetChannel("SPO")->GetDataSignal();
+    std::fill(saturation.begin() + 300, saturation.end(), 0); // the sensor has come off
+    analysis->applyThresholds();
+    EXPECT_EQ(desaturations(), "ODI (3%) 12.0 evts/h (1)");
+    EXPECT_EQ(figures().GetAHIString(), "3.0 evts/h");
+}
+
 TEST_F(BilevelRecordings, TakeTheirRampsFromTheSessionsAndKnowNoDesaturations)
 {
     auto session = std::make_unique<PlainSession>(CMyOleDateTime(2024, 3, 5, 22, 25, 0), 60);
@@ -261,4 +311,20 @@ TEST(LostBlocks, AreExcludedWhereNoChannelHasASignal)
         EXPECT_EQ(recorded.data->zones()[0].start, 300);
         EXPECT_EQ(recorded.data->GetdtsinINFO01().GetTotalSeconds(), 0);
     }
+}
+
+TEST(TwoRecordingsOfANight, EventsScoredInTheSecondDoNotCountForTheFirstAlone)
+{
+    const TestHome home;
+    const RecordedPatient recorded(
+        DeviceType::Auto2700,
+        {{.blocks = 120}, {.start = {2024, 3, 5, 23, 0, 0}, .blocks = 60, .folder = "DATA0002"}});
+    RecordingAnalysis &night = *recorded.analysis;
+    ASSERT_FALSE(night.load());
+    for (const float start : {100.F, 1900.F, 2000.F})
+        night.addEvent(EventClass::Apnoea, EventSubClass::Central, 0, start, 15);
+    EXPECT_EQ(recorded.figures().GetApTotString().simplified(), "6.0 (3)");
+
+    ASSERT_TRUE(night.choose({night.periods().front()}) && !night.load());
+    EXPECT_EQ(recorded.figures().GetApTotString().simplified(), "3.0 (1)");
 }

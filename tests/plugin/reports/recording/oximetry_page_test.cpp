@@ -173,6 +173,20 @@ TEST_F(OximetryPage, MarksByHandAreFoundAgainAndOnlyTheyCanBeDeleted)
     EXPECT_TRUE(opened->data->GetZIToStore().empty());
 }
 
+TEST_F(OximetryPage, AsynchroniesAreOfferedForBilevelDevicesAlone)
+{
+    for (const auto &[type, kinds] : {std::pair{DeviceType::Auto2700, 7}, {DeviceType::Bilevel2720, 8}}) {
+        opened.emplace(type, std::vector{night(true)});
+        page().show();
+        QTest::mousePress(&view(), Qt::LeftButton, {}, placeOf(view(), 150));
+        QTest::mouseRelease(&view(), Qt::LeftButton, {}, placeOf(view(), 170));
+        QWidget *menu = QApplication::activePopupWidget();
+        ASSERT_TRUE(menu);
+        EXPECT_EQ(menu->findChild<QMenu *>()->actions().size(), kinds);
+        menu->close();
+    }
+}
+
 TEST_F(OximetryPage, ChangedChannelsComeBackAfterARestart)
 {
     open({night(false)});
@@ -192,6 +206,7 @@ TEST_F(OximetryPage, ChangedChannelsComeBackAfterARestart)
         set(box, "minimumPRE", 4);
         set(box, "maximumPRE", 12);
         set(box, "gainPRE", 2);
+        set(box, "offsetPRE", 50); // lifts the curve by a quarter of the row
     };
     const auto cross = [&](QDialog &box) { set(box, "minimumPRE", 12); };
     edit({{change, "cancel"}});
@@ -202,7 +217,7 @@ TEST_F(OximetryPage, ChangedChannelsComeBackAfterARestart)
     restart();
     ASSERT_EQ(rows().size(), shown - 1);
     const SignalRow pressure = rows().back();
-    EXPECT_EQ(std::pair(pressure.low, pressure.high), std::pair(60.0, 100.0));
+    EXPECT_EQ(std::pair(pressure.low, pressure.high), std::pair(50.0, 90.0));
     EXPECT_EQ(pressure.colour.rgb(), qRgb(0, 128, 0));
 }
 
@@ -213,6 +228,7 @@ TEST_F(OximetryPage, ReportStandsBesideAnOximetryAndCoversAPolygraphy)
         int width, views, cordix, device;
     } cases[] = {{false, 1340, 705, 0, 635},
                  {false, 800, 0, 0, 800},
+                 {true, 930, 0, 930, 930}, // one above the other
                  {true, 1340, 0, 700, 640},
                  {true, 1900, 0, 950, 950}};
     const auto widthOf = [&](const char *name) { return part(name).isVisible() ? part(name).width() : 0; };

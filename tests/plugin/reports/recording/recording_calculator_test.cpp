@@ -53,7 +53,8 @@ std::vector<Expected> figuresOf(const Calculator &f)
             {"over the limit", written(numberText(f.GetLeakOverLimitPercent(), 2)), "13.30", {"LK", "PRE"}},
             {"under the limit", written(numberText(f.GetTimeUnderLeakLimit(), 0)), "1300", {"LK", "PRE"}},
             {"saturation", written(f.GetAvgSatString()), "94 %", {"SPO"}},
-            {"desaturations", written(f.GetDESATIndexString(true)), "28.0 evts/h (14)", {"SPO", "DET"}},
+            // in the 28 minutes with an SpO2
+            {"desaturations", written(f.GetDESATIndexString(true)), "30.0 evts/h (14)", {"SPO", "DET"}},
             {"pulse", pulse, "70 60 275", {"HRT"}},
             {"not on the back", written(f.GetPositionTimeString(NotOnBack)), "36.67%", {"POS"}},
             // 10 minutes at 40, 10 at 60, 9 at 50; 9 minutes at 15 a minute, 19 at 20, 1 at 50

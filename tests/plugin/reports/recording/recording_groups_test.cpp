@@ -111,9 +111,9 @@ TEST(RecordingGroups, OximetryOfAnAutoDevice)
               "Start|05/03/2024 22:30:00\nEnd|05/03/2024 23:10:00\nDuration|00:40:00\n"
               "Excluded time|00:10:00\nAnalysis duration|00:30:00");
     EXPECT_EQ(report.rows("Main Elements"), "AHI total|22.0 evts/h\nAnalysis duration|00:30:00 ( 30 min.)\n"
-                                            "P.90%|20.0 cmH2O\nL.90%|42 l/min\nODI|28.0 evts/h");
+                                            "P.90%|20.0 cmH2O\nL.90%|42 l/min\nODI|30.0 evts/h");
     EXPECT_EQ(report.rows("SpO2"), "Aver.|94 %\nMin.|85 %\n%time < 90%|10.7 % (3.0 min)\n"
-                                   "ODI (3%)|28.0 evts/h (14)\nLongest desaturation|65 s");
+                                   "ODI (3%)|30.0 evts/h (14)\nLongest desaturation|65 s");
     EXPECT_EQ(report.rows("Heart rate"), "Aver.|70 bpm\nMin.|60 bpm\nMax.|275 bpm");
     EXPECT_EQ(report.rows("Pressure"), "P.90%|20.0 cmH2O\nAver.|9.4 cmH2O\nMin.|4.4 cmH2O\nMax.|20.0 cmH2O");
     EXPECT_EQ(
@@ -153,7 +153,7 @@ TEST(RecordingGroups, PolygraphyOfAnAutoDevice)
     EXPECT_EQ(report.rows("Synthesis"), R"(CORDIX Polygraphy||Analysis duration|00:30:00 ( 30 min.)
 AHI total|72.0 evts/h (36)|on back AHI|68.0 evts/h (17)
 OBS AHI|42.0 evts/h (21)|CNT AHI|16.0 evts/h (8)
-ODI (3%)|28.0 evts/h (14)|%time < 90%|10.7 % (3.0 min)
+ODI (3%)|30.0 evts/h (14)|%time < 90%|10.7 % (3.0 min)
 SPO2 Aver.|94 %|SPO2 Min.|85 %
 Unqualified Apnea and Hypopnea are included in the total AHI.
 Nuvo Data
