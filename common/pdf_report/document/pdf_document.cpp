@@ -1,5 +1,7 @@
 #include "common/pdf_report/document/pdf_document.h"
 
+#include "common/controls/style/picture_file.h"
+#include "common/foundation/files/profile_settings.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/clock.h"
 #include "common/pdf_report/document/pdf_canvas.h"
@@ -16,6 +18,23 @@ namespace
 {
 
 constexpr quint16 japanese = 1041;
+
+/// The care provider of the configuration: the logo at the left of the area, its texts beside it.
+void drawProvider(Canvas &canvas, CDoubleRect area, const CTextBox &style)
+{
+    constexpr double widestLogo = 120, gap = 8;
+    const CIniMgr::Provider provider = CIniMgr::getProviderData();
+    if (CAdvBitmap logo; !provider.logoFile.isEmpty() && logo.LoadPictureFile(provider.logoFile)) {
+        const QSizeF size =
+            QSizeF(logo.image().size()).scaled(widestLogo, area.Height(), Qt::KeepAspectRatio);
+        canvas.image(logo.image(), {area.left, area.top, area.left + size.width(), area.top + size.height()});
+        area.left += size.width() + gap;
+    }
+    QStringList lines{provider.name, provider.techName,
+                      provider.freeText.split('\n', Qt::SkipEmptyParts).join(", ")};
+    lines.removeAll(QString());
+    canvas.text(lines.join('\n'), area, style, Fit::Wrap);
+}
 
 bool canBeWritten(const QString &path)
 {
@@ -134,7 +153,7 @@ bool CPDFDocument::isBlank() const
 
 void CPDFDocument::drawBottomMargin(const QString &footer)
 {
-    constexpr double gap = 4, numberWidth = 60;
+    constexpr double gap = 4, numberWidth = 60, providerHeight = 34;
     const CDoubleRect area = GetPageSize().printable();
     double y = area.bottom + gap;
     m_canvas->setBlend(Blend::Normal);
@@ -156,6 +175,9 @@ void CPDFDocument::drawBottomMargin(const QString &footer)
 
     const double height = m_canvas->textSize(footer, m_footerStyle, area.Width()).height();
     m_canvas->text(footer, {area.left, y, area.right, y + height}, m_footerStyle, Fit::Overflow);
+    y += height + gap;
+    if (m_current == 1)
+        drawProvider(*m_canvas, {area.left, y, area.right, y + providerHeight}, small);
 }
 
 void CPDFDocument::Close()

@@ -1,3 +1,4 @@
+#include "common/foundation/files/profile_settings.h"
 #include "common/pdf_report/document/pdf_document.h"
 
 #include "common/foundation/files/stored_file.h"
@@ -41,6 +42,19 @@ protected:
     const QString path = home.file("report.pdf");
     const PdfReader reader{path};
 };
+
+TEST_F(PdfDocument, NamesTheCareProviderBelowItsFirstPage)
+{
+    QImage logo(60, 30, QImage::Format_RGB32);
+    logo.fill(Qt::red);
+    ASSERT_TRUE(logo.save(home.file("logo.png")));
+    for (const auto &[file, corner] : {std::pair{"logo.png", Qt::red}, {"gone.png", Qt::white}}) {
+        ASSERT_TRUE(CIniMgr::saveProviderData({home.file(file), "Home Care", {}, "1 Main Street\nLille"}));
+        write("text");
+        EXPECT_TRUE(reader.text().simplified().endsWith("Home Care 1 Main Street, Lille")) << file;
+        EXPECT_EQ(reader.picture().pixelColor(80, 812), corner) << file;
+    }
+}
 
 TEST_F(PdfDocument, PrintsEveryScriptInEveryFace)
 {
