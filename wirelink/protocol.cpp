@@ -22,8 +22,7 @@ namespace
 
 constexpr char endOfFrame = '\r';
 constexpr QByteArrayView nothingReady = "@p!\r\xD1"; ///< with its sum
-constexpr QByteArrayView echoCommand = "@Z", echoAnswer = "@Z\r\x9A";
-constexpr int quietMs = 50; ///< no pause within an answer is that long
+constexpr int quietMs = 50;                          ///< no pause within an answer is that long
 constexpr milliseconds pauseAfterError = 250ms;
 constexpr milliseconds longestTrying = 30s;
 
@@ -31,6 +30,19 @@ char sumOf(QByteArrayView bytes)
 {
     return static_cast<char>(std::accumulate(bytes.begin(), bytes.end(), 0));
 }
+
+/// A command that every device knows and that changes nothing: its answer marks a place among the answers.
+struct Marker {
+    QByteArrayView command;
+    qsizetype answerSize; ///< with carriage return and sum
+
+    bool isAnsweredBy(QByteArrayView bytes) const
+    {
+        return bytes.size() == answerSize && bytes.startsWith(command) &&
+               bytes[answerSize - 2] == endOfFrame && bytes.back() == sumOf(bytes.chopped(2));
+    }
+};
+constexpr Marker markers[] = {{"@Z", 4}, {"@g", 5}};
 
 /// The digit by which a device knows a speed; 0 when it does not know it.
 char speedDigit(CSerialLink::SerialPortType port, std::uint32_t speed)
@@ -182,7 +194,7 @@ void NewProtocol::SetDeviceDictionnary(const Dictionary &dictionary)
 void NewProtocol::SendCommand(QByteArrayView command)
 {
     const Limits limits = takeCommand(command);
-    if (m_link && !m_link->isInStep())
+    if (m_link && m_link->backlog().isOwed)
         bringIntoStep();
     sendWithin(limits);
 }
@@ -213,8 +225,11 @@ void NewProtocol::sendWithin(const Limits &limits)
         try {
             return SendToDevice(limits.timeOut);
         } catch (const ProtocolException &) {
-            if (m_link)
-                m_link->setInStep(false);
+            if (m_link) {
+                CSerialLink::Backlog &backlog = m_link->backlog();
+                backlog.isOwed = true;
+                backlog.holdsMarker |= m_command.startsWith(markers[backlog.marker].command);
+            }
             if (attempt >= limits.tries || steady_clock::now() > deadline || !pause(pauseAfterError) ||
                 !becomesQuiet(deadline))
                 throw;
@@ -222,7 +237,7 @@ void NewProtocol::sendWithin(const Limits &limits)
     }
 }
 
-/// A device answers in the order in which it was asked: behind its answer to "@Z" it owes nothing.
+/// A device answers in the order in which it was asked: behind its answer to a marker it owes nothing.
 void NewProtocol::bringIntoStep()
 {
     forgetAnswer();
@@ -232,37 +247,43 @@ void NewProtocol::bringIntoStep()
     const auto mayGoOn = [&](int attempt) {
         return attempt < m_tryCount && steady_clock::now() < deadline && pause(pauseAfterError);
     };
-    for (int attempt = 1;; ++attempt) {
+    for (int attempt = 1; m_link->backlog().isOwed;) {
         try {
-            return onLink([&](CSerialLink &link) {
-                link.SendFrame(echoCommand, m_timeOut);
-                dropUpToEcho(link, deadline);
-                link.setInStep(true);
-            });
+            onLink([&](CSerialLink &link) { passMarker(link, deadline); });
         } catch (const ProtocolException &) {
-            if (!mayGoOn(attempt))
+            if (!mayGoOn(attempt++))
                 throw;
         }
     }
 }
 
-/// Memory can hold the same bytes as that answer, but then more follows.
-void NewProtocol::dropUpToEcho(CSerialLink &link, steady_clock::time_point deadline)
+/// Sends the marker and drops everything up to its answer. Memory can hold the same bytes as that answer, but
+/// then more follows. When the answer may have been an old one, only answers to this marker can be left, and
+/// the other marker finds their end.
+void NewProtocol::passMarker(CSerialLink &link, steady_clock::time_point deadline)
 {
+    CSerialLink::Backlog &backlog = link.backlog();
+    const Marker &marker = markers[backlog.marker];
+    const bool isRepeated = std::exchange(backlog.holdsMarker, true);
+    link.SendFrame(marker.command, m_timeOut);
+
     QByteArray last, piece;
     while (true) {
-        if (last == echoAnswer) {
+        if (marker.isAnsweredBy(last)) {
             piece = link.ReadAvailable(quietMs);
             if (piece.isEmpty())
-                return;
+                break;
         } else {
             link.Read(piece, 1, m_timeOut);
             piece += link.ReadAvailable(0);
         }
-        last = (last + piece).right(echoAnswer.size());
-        if (steady_clock::now() > deadline || (!echoAnswer.startsWith(last) && !pause(0ms)))
+        last = (last + piece).right(marker.answerSize);
+        const bool mayBeAnswer = marker.command.startsWith(last.left(marker.command.size()));
+        if (steady_clock::now() > deadline || (!mayBeAnswer && !pause(0ms)))
             ThrowProtocolException(ProtocolError::UnknownAnswer);
     }
+    backlog = isRepeated ? CSerialLink::Backlog{.isOwed = true, .marker = 1 - backlog.marker}
+                         : CSerialLink::Backlog();
 }
 
 void NewProtocol::setWait(Wait wait)

@@ -190,7 +190,7 @@ private:
     Limits takeCommand(QByteArrayView command);
     void sendWithin(const Limits &limits);
     void bringIntoStep();
-    void dropUpToEcho(CSerialLink &link, std::chrono::steady_clock::time_point deadline);
+    void passMarker(CSerialLink &link, std::chrono::steady_clock::time_point deadline);
     bool becomesQuiet(std::chrono::steady_clock::time_point deadline);
     void forgetAnswer();
     void SendToDevice(int ms);

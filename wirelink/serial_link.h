@@ -53,9 +53,13 @@ public:
     void ReadUntil(QByteArray &out, char end, int ms);
     /// What has come, or what comes first within that time; silence is no error.
     QByteArray ReadAvailable(int ms);
-    /// False while the device may still answer an attempt that was given up, whoever made it.
-    bool isInStep() const { return m_isInStep; }
-    void setInStep(bool inStep) { m_isInStep = inStep; }
+    /// What the device may still answer to attempts that were given up, whoever made them.
+    struct Backlog {
+        bool isOwed = false;
+        std::size_t marker = 0;   ///< which of the protocol's markers is to find its end
+        bool holdsMarker = false; ///< the next answer to that marker may be an old one
+    };
+    Backlog &backlog() { return m_backlog; }
     /// The speed at which a device answers, 0 when nobody does; 1 on Bluetooth.
     virtual std::uint32_t DetectSpeed() = 0;
     virtual void SetSpeed(std::uint32_t speed);
@@ -94,5 +98,5 @@ private:
     [[noreturn]] void fail(int code);
 
     Wait m_wait;
-    bool m_isInStep = true;
+    Backlog m_backlog;
 };

@@ -25,12 +25,21 @@ QWidget *owner()
     return shown == windows.end() ? nullptr : *shown;
 }
 
+/// Whatever else is told is a warning.
+Txt titleOf(const QString &message)
+{
+    constexpr Txt successes[] = {Txt::OperationDone, Txt::ProgrammingChangeOfSettingsDone,
+                                 Txt::BlowerWritten};
+    const auto isMessage = [&](Txt success) { return message == text(success); };
+    return std::ranges::any_of(successes, isMessage) ? Txt::Successful : Txt::Warning;
+}
+
 } // namespace
 
 void BoxNotifier::tell(const QString &message)
 {
     if (!message.isEmpty())
-        show([message] { MsgDlg(owner()).DoModal(Txt::Warning, message, {}, {}); });
+        show([message] { MsgDlg(owner()).DoModal(titleOf(message), message, {}, {}); });
 }
 
 void BoxNotifier::tell(const std::vector<CError> &errors)

@@ -176,6 +176,34 @@ TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
     }
 }
 
+TEST_F(Protocol, NeverTakesAnOldEchoForTheEndOfWhatIsOwed)
+{
+    // The device stalls once and then takes its time: the echoes that it owes come one by one.
+    device.setAnswer('Z', [asked = std::make_shared<int>(0)](const QByteArray &) {
+        std::this_thread::sleep_for(++*asked == 1 ? 700ms : 300ms);
+        return QByteArray("@Z");
+    });
+    device.setAnswer('U', [](const QByteArray &parameters) {
+        std::this_thread::sleep_for(300ms);
+        return "@U" + parameters.mid(5, 2);
+    });
+    protocol.SetSpecificTimeOut(100);
+    protocol.SetSpecificTryCount(1);
+    EXPECT_NE(messageOf([&] { protocol.Echo(); }), Txt{});
+    protocol.SetSpecificTimeOut(100);
+    protocol.SetSpecificTryCount(1);
+    EXPECT_NE(messageOf([&] { protocol.SendAtOnce("@Z"); }), Txt{});
+
+    QByteArray memory;
+    protocol.SetSpecificTimeOut(100);
+    protocol.SetSpecificTryCount(1);
+    EXPECT_NE(messageOf([&] { protocol.ReadRAMdata(0, 1, 1, memory); }), Txt{});
+    for (const std::uint32_t block : {2, 3})
+        protocol.ReadRAMdata(0, block, 1, memory);
+    EXPECT_EQ(memory, "0203");
+    EXPECT_EQ(device.frames().mid(0, 4), (QByteArrayList{"@Z", "@Z", "@Z", "@g"}));
+}
+
 TEST_F(Protocol, GetsIntoStepOnceAndOnlyBeforeACommandThatCanWait)
 {
     answerWith('i', "@i");

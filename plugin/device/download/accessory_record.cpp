@@ -2,6 +2,7 @@
 
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/device_values.h"
+#include "plugin/device/download/accessory_lines.h"
 
 namespace
 {
@@ -21,7 +22,7 @@ QString lineAt(const std::vector<QString> &lines, std::size_t index)
 
 void AccessoryConfig::Parse(const QString &answer)
 {
-    const std::vector<QString> lines = CDM::SplitString(answer, "\n");
+    const std::vector<QString> lines = accessoryLines(answer);
     if (lines.size() < 4)
         return;
     m_parsed = true;

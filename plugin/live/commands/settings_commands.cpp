@@ -74,15 +74,15 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
         return;
     const CKestoAutoSettings edited = dialog.GetNewSettings();
     if (!context.confirmSettings(edited)) {
-        MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::OperationAborted);
+        MsgDlg(context.dialogParent()).DoModal(Txt::Warning, Txt::OperationAborted);
         return;
     }
     context.writeSettings(edited);
     context.hold.resume();
     const bool offersPrint = appProfile().number("General", "PrintOption", 0) != 0;
     const BoxResult answer = MsgDlg(context.dialogParent())
-                                 .DoModal(Txt::Successful, text(Txt::OperationDone), " ",
-                                          offersPrint ? text(Txt::DoYouWantToPrintTheseSettings) : " ",
+                                 .DoModal(Txt::Successful, text(Txt::OperationDone), {},
+                                          offersPrint ? text(Txt::DoYouWantToPrintTheseSettings) : QString(),
                                           offersPrint ? Buttons::OkCancel : Buttons::Ok);
     context.requireWindow();
     if (offersPrint && answer == BoxResult::Ok)

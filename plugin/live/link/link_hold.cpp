@@ -7,7 +7,7 @@
 LinkHold::LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window, std::function<void()> beforeResume)
     : m_worker(std::move(worker)), m_window(window), m_beforeResume(std::move(beforeResume))
 {
-    QObject::connect(&m_tickEnds, &QTimer::timeout, [this] { reportTick(); });
+    connect(this, &LinkHold::tickEnded, this, &LinkHold::reportTick, Qt::QueuedConnection);
     m_worker->claim();
 }
 
@@ -73,8 +73,7 @@ bool LinkHold::start(LiveWorker::Exchanges exchanges, std::function<void(std::ex
         } catch (...) {
             failure = std::current_exception();
         }
-        // By name: the thread sanitizer cannot follow a functor through Qt's queue.
-        QMetaObject::invokeMethod(&m_tickEnds, "timeout", Qt::QueuedConnection);
+        emit tickEnded();
         return failure;
     });
     return true;

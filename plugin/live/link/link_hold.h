@@ -4,7 +4,6 @@
 #include "plugin/live/link/live_worker.h"
 
 #include <QPointer>
-#include <QTimer>
 #include <QWidget>
 
 #include <atomic>
@@ -14,8 +13,9 @@
 
 /// One command's claim on the link, and the only way to talk to the device beside the worker. Claims may
 /// nest; the worker goes on when the last one has ended.
-class LinkHold
+class LinkHold : public QObject
 {
+    Q_OBJECT
 public:
     /// The user has pressed Cancel.
     struct Cancelled {
@@ -23,9 +23,7 @@ public:
 
     /// `beforeResume` runs whenever the worker is about to go on after an exchange.
     LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window, std::function<void()> beforeResume = {});
-    ~LinkHold();
-    LinkHold(const LinkHold &) = delete;
-    LinkHold &operator=(const LinkHold &) = delete;
+    ~LinkHold() override;
 
     /// Returns when `exchanges` have been carried out, on a thread of their own: they work on values that the
     /// window does not use. Sequences of reads can be cancelled, writes and erases never.
@@ -43,6 +41,10 @@ public:
     /// Returns when no tick is under way any more and its `done` has run. Before a ticking dialog goes.
     void finishTick();
 
+signals:
+    /// From the tick's thread. It carries nothing: the outcome waits in the tick's future.
+    void tickEnded();
+
 private:
     void reportTick();
     void prepareResume();
@@ -52,7 +54,6 @@ private:
     const std::function<void()> m_beforeResume;
     bool m_hasPaused = false;
     bool m_refusesTicks = false;
-    QTimer m_tickEnds; ///< never started: its signal brings a tick's end to the window's thread
     std::shared_future<std::exception_ptr> m_tick;
     std::function<void(std::exception_ptr)> m_tickDone;
     std::atomic_bool m_cancelled = false;

@@ -32,6 +32,11 @@ constexpr std::array keys{
     key({65, 175, 60, 40}, 0x800),
 };
 
+QString keyCode(int mask)
+{
+    return formatText(QStringLiteral("%03X"), mask);
+}
+
 /// The device's text without its control characters; three of them stand for symbols.
 struct DisplayText {
     QString text;
@@ -54,6 +59,15 @@ DisplayText displayText(const QString &raw)
     if (symbol <= lastSymbol)
         shown.symbol = QStringLiteral("display-symbol-") + QChar(u'a' + symbol - firstSymbol);
     return shown;
+}
+
+/// A full line of the device needs smaller letters than a word.
+QFont displayFont(const QString &text, int width)
+{
+    int points = 16;
+    while (points > 8 && QFontMetrics(look::font(points, true)).horizontalAdvance(text) > width)
+        --points;
+    return look::font(points, true);
 }
 
 void paintIcon(QPainter &painter, const QString &name, int left, int top)
@@ -124,7 +138,8 @@ void paintDeviceFront(QPainter &painter, const CKestoAutoSettings &settings, con
         painter.drawText(deviceFront.adjusted(15, 6, 0, 0), clock.Format(text(Txt::DatePattern)));
 
     const DisplayText shown = displayText(settings.GetLCD());
-    painter.setFont(look::font(16, true));
+    painter.setFont(
+        displayFont(shown.text, display.width() - (shown.symbol.isEmpty() ? look::gap : 3 * iconSize)));
     painter.drawText(display, Qt::AlignCenter, shown.text);
 
     const int right = display.right() + 1, above = display.top() - iconSize - 2;
@@ -150,12 +165,47 @@ int deviceKeyAt(const QPoint &place, Qt::KeyboardModifiers modifiers)
     return 0;
 }
 
+void paintDeviceKeys(QPainter &painter, std::optional<QPoint> pointer, bool isPressed)
+{
+    painter.save();
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setFont(look::font(look::smallText));
+    for (const Key &key : keys) {
+        const QRect face = key.area.adjusted(0, 0, 0, -2); // above its shadow
+        const bool standsOut = pointer && key.area.contains(*pointer);
+        if (standsOut) {
+            painter.setPen(QPen(look::accent, 1.25));
+            painter.setBrush(isPressed ? look::selection : look::hover);
+            painter.drawRoundedRect(face, 9, 9);
+        }
+        painter.setPen(standsOut ? look::accent : look::mutedText);
+        painter.drawText(face, Qt::AlignCenter, keyCode(key.mask));
+    }
+    painter.restore();
+}
+
+QString deviceKeyTip(const QPoint &place)
+{
+    const int mask = deviceKeyAt(place, {}), pair = deviceKeyAt(place, Qt::ControlModifier);
+    if (mask == 0)
+        return {};
+    const QString tip = formatText(Txt::PressesDeviceKey, keyCode(mask));
+    return pair == mask ? tip : tip + '\n' + formatText(Txt::WithCtrlAlsoDeviceKey, keyCode(pair & ~mask));
+}
+
+QString accessoryName(const CKestoAutoData &data)
+{
+    const AccessoryConfig &accessory = data.GetAccessoryCFG();
+    if (accessory.type == AccessoryConfig::Type::None || accessory.name.isEmpty())
+        return text(Txt::Accessory);
+    return accessory.isBox() ? text(Txt::Accessory) + ' ' + accessory.familyName : accessory.name;
+}
+
 TextItemGroup deviceTexts(const CKestoAutoData &data, const QString &bluetooth)
 {
     const CKestoAutoSettings &settings = data.currentSettings();
     const AccessoryConfig &accessory = data.GetAccessoryCFG();
     const bool hasAccessory = accessory.type != AccessoryConfig::Type::None;
-    const QString name = accessory.name.isEmpty() ? text(Txt::Accessory) : accessory.name;
     return group(
         Txt::Device_2485,
         {line(Txt::PatientReference, settings.GetPatientReference()),
@@ -169,7 +219,7 @@ TextItemGroup deviceTexts(const CKestoAutoData &data, const QString &bluetooth)
          line(Txt::SDCard_3074, present(settings.IsAccessorySDpresent())),
          line(Txt::Humidifier, present(settings.IsHumidifierPCB())),
          line(Txt::HeatedTube, present(settings.GetHeatedTubePlugged())),
-         (hasAccessory ? name : text(Txt::Accessory)) + " : " + present(hasAccessory) + " / " +
+         accessoryName(data) + " : " + present(hasAccessory) + " / " +
              text(settings.IsAccessoryEnabled() ? Txt::Enabled : Txt::Disabled),
          "P-start : " + text(settings.GetAutoOn() ? Txt::ON : Txt::OFF),
          line(Txt::PatientCircuit, settings.GetCalibString())});

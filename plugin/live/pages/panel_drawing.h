@@ -5,6 +5,8 @@
 #include <QPoint>
 #include <QRect>
 
+#include <optional>
+
 class CKestoAutoData;
 class CKestoAutoSettings;
 class CMyOleDateTime;
@@ -21,7 +23,13 @@ void paintBluetoothLight(QPainter &painter, bool isLinkGood);
 
 /// The mask by which the device knows the key at that place; 0 where there is none.
 int deviceKeyAt(const QPoint &place, Qt::KeyboardModifiers modifiers);
+/// Each key bears its code: what it does is the device's own business. The key at `pointer` stands out.
+void paintDeviceKeys(QPainter &painter, std::optional<QPoint> pointer, bool isPressed);
+/// Empty where there is no key.
+QString deviceKeyTip(const QPoint &place);
 
+/// A communication box reports its sections in turn, and keeps its own name meanwhile.
+QString accessoryName(const CKestoAutoData &data);
 /// `bluetooth` says how the link is, when it is one.
 TextItemGroup deviceTexts(const CKestoAutoData &data, const QString &bluetooth);
 TextItemGroup settingsTexts(const CKestoAutoData &data);

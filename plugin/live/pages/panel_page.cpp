@@ -76,8 +76,7 @@ void Page_MainView::updateButtons()
     for (const auto &[command, button] : m_buttons)
         button->setEnabled(m_linkGood || (command == PanelCommand::RealCurves && m_isPrepared));
     m_buttons[PanelCommand::RealCurves]->setVisible(m_isPrepared && isBilevel(m_data.GetDeviceType()));
-    const QString &accessory = m_data.GetAccessoryString();
-    m_buttons[PanelCommand::Accessory]->SetLabel(accessory.isEmpty() ? text(Txt::Accessory) : accessory);
+    m_buttons[PanelCommand::Accessory]->SetLabel(accessoryName(m_data));
     m_buttons[PanelCommand::Accessory]->setVisible(m_data.GetAccessoryType() != AccessoryConfig::Type::None);
 }
 
@@ -117,14 +116,26 @@ bool Page_MainView::keepsPairing() const
     return m_keepPairing->isChecked();
 }
 
-void Page_MainView::mouseMoveEvent(QMouseEvent *event)
+void Page_MainView::follow(const QMouseEvent &event)
 {
-    const bool isKey = m_linkGood && deviceKeyAt(event->position().toPoint(), {}) != 0;
+    const QPoint place = event.position().toPoint();
+    const bool isKey = m_linkGood && deviceKeyAt(place, {}) != 0;
+    m_pointer = isKey ? std::optional(place) : std::nullopt;
+    m_isPressed = event.buttons() & Qt::LeftButton;
     setCursor(isKey ? Qt::PointingHandCursor : Qt::ArrowCursor);
+    setToolTip(deviceKeyTip(place));
+    update(deviceFront);
+}
+
+void Page_MainView::leaveEvent(QEvent *)
+{
+    m_pointer.reset();
+    update(deviceFront);
 }
 
 void Page_MainView::mouseReleaseEvent(QMouseEvent *event)
 {
+    follow(*event);
     const int mask = deviceKeyAt(event->position().toPoint(), event->modifiers());
     if (event->button() == Qt::LeftButton && mask != 0 && m_linkGood)
         emit keyPressed(mask);
@@ -139,6 +150,7 @@ void Page_MainView::paintEvent(QPaintEvent *event)
     painter.drawText(deviceFront.topLeft() - QPoint(0, 14),
                      m_isPrepared ? m_data.GetDeviceTypeLabel() : text(Txt::CorvaneDevice));
     paintDeviceFront(painter, m_data.currentSettings(), m_clock);
+    paintDeviceKeys(painter, m_pointer, m_isPressed);
     if (!m_bluetoothAddress.isEmpty())
         paintBluetoothLight(painter, m_linkGood);
     if (m_isPrepared)

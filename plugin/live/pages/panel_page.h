@@ -47,10 +47,13 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
-    void mouseMoveEvent(QMouseEvent *event) override;
+    void mouseMoveEvent(QMouseEvent *event) override { follow(*event); }
+    void mousePressEvent(QMouseEvent *event) override { follow(*event); }
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void leaveEvent(QEvent *event) override;
 
 private:
+    void follow(const QMouseEvent &event);
     void addButtons();
     void updateButtons();
     void paintTexts(QPainter &painter) const;
@@ -59,6 +62,8 @@ private:
     QCheckBox *m_keepPairing;
     QString m_bluetoothAddress; ///< empty for other links
     CMyOleDateTime m_clock;
+    std::optional<QPoint> m_pointer; ///< while it is on a key of the device
+    bool m_isPressed = false;
     bool m_linkGood = false;
     bool m_isPrepared = false; ///< before, the data set holds no values of a device
 };

@@ -2,7 +2,9 @@
 
 #include "common/controls/dialogs/text_dialogs.h"
 #include "common/foundation/values/clock.h"
+#include "plugin/device/download/accessory_lines.h"
 #include "plugin/live/commands/command_context.h"
+#include "plugin/live/service/listing_box.h"
 
 using namespace std::chrono_literals;
 
@@ -11,11 +13,10 @@ namespace
 
 QString accessoryText(const QByteArray &answer)
 {
-    constexpr qsizetype echo = 2, kindLine = 3, keyLine = 6;
-    QByteArrayList lines = answer.mid(echo).replace('\0', "").split(';');
-    if (lines.size() > keyLine && lines[kindLine].trimmed().toUpper() == "C")
-        lines[keyLine] = "********";
-    return QString::fromLatin1(answer.left(echo) + '\n' + lines.join('\n'));
+    constexpr qsizetype echo = 2;
+    const QByteArray lines = answer.mid(echo).replace('\0', "").replace('\n', "").replace(';', '\n');
+    return QString::fromLatin1(answer.left(echo)) + '\n' +
+           accessoryLinesWithoutKey(QString::fromLatin1(lines));
 }
 
 QString answerText(const QByteArray &answer)
@@ -50,6 +51,6 @@ void OnSendRSCommand(CommandContext &context)
         if (command.startsWith("@A")) // the device measures the offsets of its sensors
             Clock::sleep(3s);
     });
-    context.hold.resume();
-    context.tell(shown);
+    ListingBox answer(shown, context.dialogParent());
+    context.accepts(answer);
 }

@@ -8,6 +8,7 @@
 #include "plugin/live/commands/settings_commands.h"
 #include "plugin/live/link/device_identity.h"
 #include "plugin/live/service/command_console.h"
+#include "plugin/live/service/listing_box.h"
 #include "plugin/live/service/maintenance.h"
 #include "plugin/live/service/motor_dialog.h"
 #include "plugin/live/service/preparation.h"
@@ -59,8 +60,11 @@ void listLastSettings(CommandContext &context)
                     protocol, {static_cast<std::uint32_t>(stack.count * stack.entryWords), stack.address});
         },
         true);
-    context.tell(bytes.isEmpty() ? text(Txt::OperationFailed)
-                                 : stackListing(stack, bytes, isBilevel(context.data.GetDeviceType())));
+    if (bytes.isEmpty())
+        return context.tell(text(Txt::OperationFailed));
+    ListingBox listing(stackListing(stack, bytes, isBilevel(context.data.GetDeviceType())),
+                       context.dialogParent());
+    context.accepts(listing);
 }
 
 /// Nothing of the file reaches the device.

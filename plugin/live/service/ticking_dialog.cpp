@@ -71,5 +71,8 @@ void TickingDialog::endWith(std::exception_ptr failure)
 {
     if (!m_failure)
         m_failure = std::move(failure);
+    for (QDialog *above : findChildren<QDialog *>())
+        if (above->isVisible())
+            above->done(Rejected);
     done(Rejected);
 }

@@ -30,7 +30,7 @@ protected:
     /// false; the dialog stays.
     bool command(const std::function<void()> &work);
     void exchange(const LiveWorker::Exchanges &exchanges) { context().hold.run(exchanges); }
-    /// Closes the dialog; runOn() throws this.
+    /// Closes the dialog and those that it has opened; runOn() throws this.
     void endWith(std::exception_ptr failure);
 
 private:

@@ -1,6 +1,7 @@
 #include "plugin/live/service/accessory_dialog.h"
 #include "plugin/live/service/box_dialog.h"
 #include "plugin/live/service/calibration_dialog.h"
+#include "plugin/live/service/listing_box.h"
 #include "plugin/live/service/motor_dialog.h"
 #include "plugin/live/service/programme_dialog.h"
 #include "plugin/live/service/wifi_dialog.h"
@@ -51,6 +52,7 @@ std::vector<Box> serviceDialogs()
              [](QWidget *parent) {
                  CKestoAutoDlgMotorParam(CKestoAutoSettings(), CKestoAutoSettings(), parent).exec();
              }},
+            {"listing", [](QWidget *parent) { ListingBox("1\t5A\t00\n10\tC8\t3C", parent).exec(); }},
             {"set-point-programme", [](QWidget *parent) {
                  CDlgSpeedProg dialog(parent);
                  dialog.SetParameters(true, 40, 200, 5);

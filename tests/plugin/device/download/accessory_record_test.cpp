@@ -77,6 +77,29 @@ TEST_F(AccessoryRecord, DescribesItselfWithoutTheKeyOfTheNetwork)
               "MAC OXIMETER : 0013431A2B3E\n\nConnection : 0\n\n");
 }
 
+TEST_F(AccessoryRecord, ASemicolonInNameOrKeyShiftsNothing)
+{
+    const struct {
+        QByteArray network, mac, end;
+        QString key;
+    } cases[] = {{"home;sec;ret", "001122334455", "", "sec;ret"},
+                 {"home;2;secret", "00:11:22:33:44:55", "", "2;secret"},
+                 {"home;;a;AABBCCDDEEFF;", "001122334455", ";", ";a;AABBCCDDEEFF;"},
+                 {"home;sec;ret", "", "", "sec;ret"},
+                 {"home;sec;ret", "", ";", "sec;ret"},
+                 {"home;secret", "", ";", "secret"},
+                 {"home;secret", "001122334455", ";more;fields", "secret"}};
+    for (const auto &[network, mac, end, key] : cases) {
+        SCOPED_TRACE((network + ' ' + mac + end).toStdString());
+        CKestoAutoData data;
+        data.SetAccessoryData(identity + "C;3;" + network + ';' + mac + ";TV_V_x1_07;0" + end);
+        const auto &wifi = data.GetAccessoryCFG().wifi;
+        EXPECT_EQ((QStringList{wifi.ssid, wifi.password, wifi.mac, wifi.version}),
+                  (QStringList{"home", key, mac, "TV_V_x1_07"}));
+        EXPECT_FALSE(wifi.enabled);
+    }
+}
+
 TEST_F(AccessoryRecord, ShortAnswersLeaveWhatIsKnown)
 {
     CKestoAutoData data;

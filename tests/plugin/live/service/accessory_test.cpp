@@ -1,4 +1,5 @@
 #include "common/foundation/values/clock.h"
+#include "plugin/live/pages/panel_drawing.h"
 #include "plugin/live/service/accessory_setup.h"
 #include "plugin/live/service/wifi_dialog.h"
 #include "tests/plugin/live/commands/device_command.h"
@@ -94,6 +95,20 @@ TEST_P(Accessories, JoinANetworkThatConnectsLate)
               "Ho0100L");
     EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("436166E9").leftJustified(64, '0') +
                                           QByteArray("6B3379").leftJustified(126, '0'));
+}
+
+TEST_P(Accessories, ABoxKeepsItsNameWhicheverSectionItReports)
+{
+    plugIn(bilevel ? communicationBox() : wifiModule());
+    const qsizetype before = letters().count('M');
+    QSet<QString> captions;
+    EXPECT_TRUE(QTest::qWaitFor(
+        [&] {
+            view->run([&](CommandContext &context) { captions += accessoryName(context.data); });
+            return letters().count('M') > before + 3;
+        },
+        patience));
+    EXPECT_EQ(captions, QSet<QString>{bilevel ? "Accessory TELVA+" : "Accessory WIFI"});
 }
 
 TEST_P(Accessories, TheOldConnectionIsNoSuccess)

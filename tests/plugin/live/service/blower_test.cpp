@@ -207,6 +207,20 @@ TEST_P(Blower, SetPointsFollowTheBarAndTheProgrammeUntilTheDeviceFails)
     EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
+TEST_P(Blower, AnErrorUnderTheProgrammeDialogIsToldAtOnce)
+{
+    open(OnMotorParameters, [this] {
+        onNextBox([this](QDialog &programme) {
+            refuse('?');
+            EXPECT_TRUE(QTest::qWaitFor([&] { return !programme.isVisible(); }, patience));
+            programme.reject();
+        });
+        emit the<QComboBox>("mode").activated(2);
+    });
+    expectTold({Txt::AValueInTheCommandIsNot});
+    EXPECT_TRUE(device.writes().isEmpty());
+}
+
 TEST(SetPointProgramme, FollowsItsPlanHoweverLateItIsAsked)
 {
     using enum SetPointProgramme::VALUE_POSITION;

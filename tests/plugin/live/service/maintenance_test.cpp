@@ -1,7 +1,15 @@
 #include "tests/plugin/live/commands/device_command.h"
 
+#include <QPlainTextEdit>
+
 namespace
 {
+
+Step readListing(QString &listing)
+{
+    return {[&listing](QDialog &box) { listing = box.findChild<QPlainTextEdit *>("listing")->toPlainText(); },
+            "ok"};
+}
 
 class Servicing : public DeviceCommand
 {
@@ -85,8 +93,9 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
 
 TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
 {
-    hidden({choose("stacks"), "ok", choose("lastSettings"), "cancel"});
-    const QStringList lines = lastMessage().split('\n', Qt::SkipEmptyParts);
+    QString listing;
+    hidden({choose("stacks"), "ok", choose("lastSettings"), readListing(listing), "cancel"});
+    const QStringList lines = listing.split('\n', Qt::SkipEmptyParts);
     ASSERT_EQ(lines.size(), 10);
     EXPECT_EQ(lines[0].toStdString(), bilevel ? "1\t5A\t00\t28\t0D\t2D\t18\t32\t96\t64\t78\t05"
                                               : "1\t5A\t00\t28\t0D\t2D\t18\tA0\t28\t10\t10\t64");
@@ -98,16 +107,18 @@ TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
 
 TEST_P(Servicing, TheConsoleShowsAnswersButNoKey)
 {
-    device.setAnswer(
-        'M', [](const QByteArray &) { return QByteArray("@MA1B2C3;0011;0022;C;3;Home;secret99;0033;W1;1"); });
+    device.setAnswer('M', [](const QByteArray &) {
+        return QByteArray("@MA1B2C3;0011;0022;C;3;Home;secret;99;0033;W1;1");
+    });
     const std::pair<const char *, QString> cases[] = {
-        {"Z", text(Txt::IncorrectFormat)},
-        {"@Z", " 40 5A  @Z"},
-        {"@M", "@M\nA1B2C3\n0011\n0022\nC\n3\nHome\n********\n0033\nW1\n1"}};
+        {"@Z", " 40 5A  @Z"}, {"@M", "@M\nA1B2C3\n0011\n0022\nC\n3\nHome\n********\n0033\nW1\n1"}};
     for (const auto &[command, answer] : cases) {
-        hidden({choose("console"), type("text", command), "cancel"});
-        EXPECT_EQ(lastMessage().toStdString(), answer.toStdString());
+        QString listing;
+        hidden({choose("console"), type("text", command), readListing(listing), "cancel"});
+        EXPECT_EQ(listing.toStdString(), answer.toStdString());
     }
+    hidden({choose("console"), type("text", "Z"), "cancel"});
+    EXPECT_EQ(lastMessage(), text(Txt::IncorrectFormat));
 }
 
 TEST_P(Servicing, ADownloadIsDroppedBeforeTheDeviceIsErased)
