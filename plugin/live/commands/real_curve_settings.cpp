@@ -97,10 +97,11 @@ void CBrivoBilevelRealCurvesSettings::showValues()
     m_warning->setText(warning);
 }
 
-void OnRealCurveSettings(CommandContext &context)
+void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
 {
     const CKestoAutoSettings opening = context.data.currentSettings();
     CBrivoBilevelRealCurvesSettings dialog(opening, context.data.defaultSettings(), context.dialogParent());
+    dialog.move(corner - QPoint(dialog.sizeHint().width(), 0));
     std::exception_ptr failure;
     QObject::connect(&dialog, &CBrivoBilevelRealCurvesSettings::applyRequested, &dialog, [&] {
         QWidget *focus = dialog.focusWidget();

@@ -35,6 +35,6 @@ private:
     QLabel *m_warning;
 };
 
-/// Runs that dialog. What differs after Close is confirmed and programmed; Cancel at this question programs
-/// the settings that the dialog opened with.
-void OnRealCurveSettings(CommandContext &context);
+/// Runs that dialog, with its upper right corner at `corner` of the screen. What differs after Close is
+/// confirmed and programmed; Cancel at this question programs the settings that the dialog opened with.
+void OnRealCurveSettings(CommandContext &context, const QPoint &corner);

@@ -14,6 +14,13 @@ CTextBox session_look::font(const CColor &colour, HAlign align)
     return {"Arial", 9, colour, align, VAlign::Centre};
 }
 
+CTextBox session_look::numbersFont()
+{
+    CTextBox numbers = font();
+    numbers.SetFontSize(7.5);
+    return numbers;
+}
+
 namespace
 {
 
@@ -63,7 +70,7 @@ public:
     }
 
     /// Lines at the multiples of `step` for which a number has room; numbers are divided by `unit`.
-    void axis(int step, double unit = 1, int decimals = 0) const
+    void axis(int step, int unit = 1) const
     {
         const double stepHeight = m_scale.y(0) - m_scale.y(step);
         if (stepHeight <= 0)
@@ -78,10 +85,8 @@ public:
             // Kept beside its own panel, clear of the numbers of the next.
             const double top = std::min(std::max(y - lineHeight / 2, m_area.top - 2 * pixel),
                                         m_area.bottom - lineHeight + 2 * pixel);
-            CTextBox numbers = font();
-            numbers.SetFontSize(7.5);
-            m_canvas.text(QString::number(value / unit, 'f', decimals),
-                          {right + 6 * pixel, top, right + numbersWidth, top + lineHeight}, numbers);
+            m_canvas.text(QString::number(value / unit),
+                          {right + 6 * pixel, top, right + numbersWidth, top + lineHeight}, numbersFont());
         }
     }
 
@@ -184,8 +189,7 @@ void drawTimeGrid(Canvas &canvas, const Panel &whole, unsigned minutes)
 {
     const unsigned step = minutes < 60 ? 1 : minutes < 240 ? 5 : 15;
     const CDoubleRect &area = whole.area();
-    CTextBox numbers = font();
-    numbers.SetFontSize(7.5);
+    const CTextBox numbers = numbersFont();
     const double width = canvas.textSize("00:00", numbers).width() + 6 * pixel;
     double freeFrom = area.left;
     std::vector<QLineF> lines;
@@ -270,7 +274,7 @@ void DrawBilevelCurves(Canvas &canvas, const CDoubleRect &area, const DeviceSess
     rate.axis(5);
     spontaneous.axis(10);
     leak.axis(50);
-    volume.axis(1000, 1000, 1);
+    volume.axis(500);
 
     whole.marks(Marks, settingsChanged, red, 2 * pixel);
     states.marks(Marks, noBreath, markGrey, 2 * pixel);

@@ -14,6 +14,8 @@ inline const CColor ink(33, 46, 56), blue(0, 0, 255), red(255, 0, 0), orange(255
     darkGreen(0, 128, 0), leakColour(200, 13, 134);
 
 CTextBox font(const CColor &colour = ink, HAlign align = HAlign::Left);
+/// Of the axes.
+CTextBox numbersFont();
 
 } // namespace session_look
 

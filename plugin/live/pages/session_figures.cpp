@@ -154,11 +154,15 @@ FigureGroup bilevelCompliance(const CBrivoBilevelSession &session)
              line(Txt::TimeInRamp, minutes(session.GetTimeInRampe()))}};
 }
 
-FigureGroup bilevelSettings(const DeviceSession &session)
+/// A bilevel session does not record whether humidifier and heated tube were there.
+FigureGroup bilevelSettings(const CBrivoBilevelSession &session)
 {
     FigureGroup group{line(text(Txt::Settings) + " (" + settingChanges(session) + ')', {}), {}};
-    for (const auto &[label, value] : session.GetSettings().GetBilevelSettingsStrings())
-        group.lines.push_back(line(label, value.isEmpty() ? noValue : value));
+    for (const auto &[label, value] : session.Get_SettingsStrings()) {
+        const bool isUnknown =
+            value.isEmpty() || label == text(Txt::Humidifier) || label == text(Txt::HeatedTube);
+        group.lines.push_back(line(label, isUnknown ? noValue : value));
+    }
     return group;
 }
 
@@ -168,7 +172,7 @@ std::array<FigureColumn, 3> sessionFigures(const DeviceSession &session, quint16
 {
     const FigureGroup when = dateTimeDuration(session, language);
     if (const auto *bilevel = dynamic_cast<const CBrivoBilevelSession *>(&session))
-        return {FigureColumn{when, bilevelCompliance(*bilevel)}, FigureColumn{bilevelSettings(session)},
+        return {FigureColumn{when, bilevelCompliance(*bilevel)}, FigureColumn{bilevelSettings(*bilevel)},
                 FigureColumn{events(session, Txt::TotalDurationApnea, Txt::TotalDurationHypopnea)}};
     return {FigureColumn{when, autoCompliance(session)},
             FigureColumn{autoPressures(session), events(session, Txt::ApnoeaTime, Txt::HypopnoeaTime)},

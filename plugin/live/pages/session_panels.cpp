@@ -68,21 +68,14 @@ struct Box {
     }
 };
 
-HistoStyle styleOf(int classWidth, int divisor)
-{
-    CTextBox numbers = font();
-    numbers.SetFontSize(7.5);
-    return {numbers, classWidth, divisor, 1};
-}
-
 HistoStyle byClass()
 {
-    return styleOf(1, 1);
+    return {.font = numbersFont(), .classWidth = 1, .xDivisor = 1};
 }
 
 HistoStyle byHour()
 {
-    return styleOf(0, 60);
+    return {.font = numbersFont(), .classWidth = 0, .xDivisor = 60};
 }
 
 QString withUnit(Txt label, Txt unit)

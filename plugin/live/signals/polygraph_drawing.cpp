@@ -216,20 +216,22 @@ void StripChart::paintBlockTexts(const PolygraphBlock &block, int left)
     for (const auto [place, position] : block.channels[Position])
         writeLeftOf(left + place - 2, m_upper.y(10) - m_textHeight / 2.0, positionLetter(position));
 
-    // Side by side, since their curves can lie close together.
+    // Each stands on its sample, or beside the number that has taken that place.
     const QFontMetrics metrics = m_painter.fontMetrics();
-    int shift = 0;
+    QRegion taken;
     for (const Curve &curve : lowerCurves) {
         if (!curve.showsValue || block.channels[curve.channel].empty())
             continue;
         const auto [place, value] = block.channels[curve.channel].back();
         const QString number = QString::number(value);
         QRect box(0, 0, metrics.horizontalAdvance(number) + 4, metrics.ascent() + 1);
-        box.moveBottomRight({left + place - shift, static_cast<int>(m_lower.y(value)) - 1});
+        box.moveBottomRight({left + place, static_cast<int>(m_lower.y(value)) - 1});
+        while (taken.intersects(box))
+            box.translate(-1, 0);
+        taken += box;
         m_painter.fillRect(box, look::panel);
         m_painter.setPen(curve.colour);
         m_painter.drawText(box, Qt::AlignCenter | Qt::TextDontClip, number);
-        shift += metrics.horizontalAdvance("000 ");
     }
 }
 

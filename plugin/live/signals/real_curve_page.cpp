@@ -190,6 +190,11 @@ Page_RealCurveView::Page_RealCurveView(const CKestoAutoData &data, QWidget *pare
     connect(capture, &MyButton::clicked, this, &Page_RealCurveView::captureRequested);
 }
 
+QPoint Page_RealCurveView::dialogCorner() const
+{
+    return mapToGlobal(layOut(size()).strips.front().area.topRight());
+}
+
 void Page_RealCurveView::showZoom()
 {
     m_zoom->setText(formatText(Txt::RealCurveZoomFactor, m_history.zoom()));

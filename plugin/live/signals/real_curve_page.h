@@ -18,6 +18,8 @@ public:
     /// Empties plots and strips.
     void PreparePage() override;
     const real_curve::History &history() const { return m_history; }
+    /// The upper right corner of the strips, on the screen: a window there hides the least of the plots.
+    QPoint dialogCorner() const;
 
 signals:
     void settingsRequested();

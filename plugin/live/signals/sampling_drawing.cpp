@@ -121,11 +121,14 @@ void paintEventStrips(QPainter &painter, const StreamAreas &areas, const StreamP
 void paintPositionLetters(QPainter &painter, const ValueBand &band, const StreamPicture &picture)
 {
     painter.setPen(look::text);
-    const int room = band.area.right() - painter.fontMetrics().horizontalAdvance('M');
+    const int width = painter.fontMetrics().horizontalAdvance('M');
+    int freeFrom = band.area.left(); // a gap or the start of a recording cuts a block short
     for (int x = band.area.left(); const StreamPicture::Column &column : picture.columns) {
-        if (column.beginsBlock && x < room)
+        if (column.beginsBlock && x >= freeFrom && x + width < band.area.right()) {
             painter.drawText(QPointF(x + 2, band.y(column.frame.position) - 2),
                              positionLetter(column.frame.position));
+            freeFrom = x + width;
+        }
         ++x;
     }
 }

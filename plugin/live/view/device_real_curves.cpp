@@ -37,8 +37,9 @@ void CKestoAutoDevice::OnShowRealCurves(CommandContext &context)
         return;
     if (!m_realCurvePage) {
         m_realCurvePage = new Page_RealCurveView(m_data, this);
-        connect(m_realCurvePage, &Page_RealCurveView::settingsRequested, this,
-                [this] { run(OnRealCurveSettings); });
+        connect(m_realCurvePage, &Page_RealCurveView::settingsRequested, this, [this] {
+            run([this](CommandContext &open) { OnRealCurveSettings(open, m_realCurvePage->dialogCorner()); });
+        });
         connect(m_realCurvePage, &Page_RealCurveView::captureRequested, this,
                 [this] { run([this](CommandContext &open) { OnScreenCapture(open, *m_realCurvePage); }); });
     }

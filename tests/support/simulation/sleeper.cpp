@@ -79,9 +79,10 @@ int pressureOf(const Sleeper &sleeper, bool breathesIn)
     return isAutomatic ? std::max(s.minimum, std::min(s.pressure, s.maximum)) : s.pressure;
 }
 
+/// A little more than the own leak of a mask of 30 l/min, which the program takes off.
 int leakAt(int pressure)
 {
-    return nearest(3.4 * std::sqrt(pressure));
+    return nearest(5.6 * std::sqrt(pressure));
 }
 
 /// The saturation falls and the heart beats faster a little after each event.

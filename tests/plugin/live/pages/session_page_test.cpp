@@ -5,6 +5,7 @@
 #include "plugin/live/commands/session_text_file.h"
 #include "plugin/live/pages/session_curves.h"
 #include "plugin/live/pages/session_figures.h"
+#include "plugin/live/pages/session_panels.h"
 #include "tests/plugin/live/view/live_window.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/stored_night.h"
@@ -262,7 +263,7 @@ TEST(SessionFigures, TellWhatTheDeviceCounted)
                  {DeviceType::Bilevel2720,
                   0x040C,
                   {"Date : 04/03/2024", "Average respiratory rate : 15 bpm", "Total duration apnea : 3900",
-                   "Apnoeas : 3"},
+                   "Apnoeas : 3", "Humidifier : --", "Heated tube : --"},
                   "Average pressure"}};
     for (const auto &[type, language, expected, absent] : cases) {
         QStringList lines;
@@ -285,6 +286,116 @@ TEST(SessionCurves, DrawALeakAtItsLimitOnTheLineOfTheLimit)
     ASSERT_EQ(curves.size(), 4u);
     EXPECT_EQ(curves[1].points[1], curves[2].points[1]);
     EXPECT_GT(curves[1].points[0].y(), curves[2].points[0].y());
+}
+
+using Kind = RecordingCanvas::Kind;
+constexpr DeviceType automatic = DeviceType::Auto2700, bilevel = DeviceType::Bilevel2720;
+const CColor blue(0, 0, 255), orange(255, 128, 0), red(255, 0, 0), purple(200, 13, 134), green(0, 128, 0);
+
+/// The curves of three minutes, of which the second is `middle`.
+struct DrawnCurves : RecordingCanvas {
+    DrawnCurves(DeviceType type, const TherapyMinute &middle)
+    {
+        const auto session = decoded(type, {{2024, 3, 4, 22, 30, 0}, {{}, middle, {}}});
+        (isBilevel(type) ? DrawBilevelCurves : DrawAutoCurves)(*this, {0, 0, 600, 1200}, *session);
+    }
+    /// What is written beside the frame that holds `y`: at that very height, or anywhere.
+    QStringList beside(double y, double within = 1200) const
+    {
+        QStringList found;
+        for (const Call &frame : of(Kind::Rectangle))
+            for (const Call &text : of(Kind::Text)) {
+                const auto holds = [&](double at) { return at >= frame.area.top && at <= frame.area.bottom; };
+                const double middle = (text.area.top + text.area.bottom) / 2;
+                if (holds(y) && holds(middle) && std::abs(middle - y) < within)
+                    found << text.text;
+            }
+        return found;
+    }
+};
+
+TEST(SessionCurves, ReadAtTheirAxesInTheUnitsOfTheirLegends)
+{
+    const struct {
+        DeviceType type;
+        CColor colour;
+        const char *legend, *number;
+    } cases[] = {{automatic, blue, "Pr(cmH2O)", "12"},  {automatic, purple, "Lk(l/min)", "150"},
+                 {bilevel, blue, "Frq(bpm)", "20"},     {bilevel, orange, "C. Sp.(%)", "40"},
+                 {bilevel, purple, "Lk(l/min)", "150"}, {bilevel, green, "V(ml)", "1000"}};
+    for (const auto &[type, colour, legend, number] : cases) {
+        const DrawnCurves drawn(
+            type, {.pressure = 120, .leak = 250, .breaths = 20, .spontaneous = 40, .volume = 100});
+        const auto curves = drawn.of(Kind::Polyline);
+        const auto curve = std::ranges::find(curves, colour, [](const auto &call) { return call.ink.pen; });
+        ASSERT_NE(curve, curves.end()) << legend;
+        EXPECT_TRUE(drawn.beside(curve->points[1].y()).contains(legend)) << legend;
+        EXPECT_TRUE(drawn.beside(curve->points[1].y(), 1).contains(number)) << legend;
+    }
+}
+
+TEST(SessionCurves, MarkEachKindOfEventInItsOwnStrip)
+{
+    const struct {
+        DeviceType type;
+        TherapyMinute minute;
+        const char *legend; ///< of the strip in which the mark ends
+        CColor colour;
+    } cases[] = {{automatic, {.obstructiveApnoeas = 1}, "OBS AHI", blue},
+                 {automatic, {.obstructiveHypopnoeas = 2}, "OBS AHI", blue},
+                 {automatic, {.centralApnoeas = 2}, "CNT AHI", orange},
+                 {automatic, {.centralHypopnoeas = 1}, "CNT AHI", orange},
+                 {automatic, {.snores = 100}, "Snorings", {255, 0, 255}},
+                 {automatic, {.runs = 2}, "FL Runs", {0, 230, 0}},
+                 {automatic, {.inRamp = true, .settingsChanged = true}, "OBS AHI", {128, 128, 128}},
+                 {bilevel, {.centralHypopnoeas = 2}, "AHI", blue},
+                 {bilevel, {.maskOn = false}, "In01", blue},
+                 {bilevel, {.runs = 3, .settingsChanged = true}, "AHI", red}};
+    for (const auto &[type, minute, legend, colour] : cases) {
+        SCOPED_TRACE(legend);
+        const DrawnCurves drawn(type, minute);
+        const double x = drawn.of(Kind::Polyline).front().points[1].x();
+        auto marks = drawn.of(Kind::Lines);
+        std::erase_if(marks,
+                      [x](const auto &call) { return call.points.size() != 2 || call.points[0].x() != x; });
+        ASSERT_EQ(marks.size(), 1u);
+        EXPECT_EQ(marks[0].ink.pen, colour);
+        EXPECT_TRUE(drawn.beside(marks[0].points[1].y()).contains(legend));
+    }
+}
+
+TEST(SessionHistograms, ShowTheirValuesOverTheirClassesAndHours)
+{
+    TherapySession session = night(4, 80);
+    std::fill(session.minutes.begin() + 60, session.minutes.end(),
+              TherapyMinute{.pressure = 120, .leak = 100, .breaths = 22, .spontaneous = 40, .volume = 35});
+    const struct {
+        DeviceType type;
+        CColor colour;
+        const char *bars; ///< the value, and behind "@" the class
+    } cases[] = {{automatic, blue, "75@8 25@12"},      {automatic, red, "18 60"},
+                 {bilevel, blue, "75@15 25@22 15 22"}, {bilevel, orange, "80 40"},
+                 {bilevel, purple, "18 60"},           {bilevel, green, "500@15 350@22"}};
+    for (const auto &[type, colour, expected] : cases) {
+        RecordingCanvas canvas;
+        drawSession(canvas, {0, 0, 2400, 900}, *decoded(type, session), {});
+        QStringList bars;
+        for (const auto &bar : canvas.of(Kind::Rectangle)) {
+            if (bar.ink.fill != colour || bar.area.top == bar.area.bottom)
+                continue;
+            QString above, below;
+            for (const auto &text : canvas.of(Kind::Text)) {
+                if (std::abs(text.area.toRectF().center().x() - bar.area.toRectF().center().x()) > 1)
+                    continue;
+                if (std::abs(text.area.bottom - bar.area.top) < 3)
+                    above = text.text;
+                if (std::abs(text.area.top - bar.area.bottom) < 3)
+                    below = '@' + text.text;
+            }
+            bars << above + below;
+        }
+        EXPECT_EQ(bars.join(' ').toStdString(), expected);
+    }
 }
 
 } // namespace

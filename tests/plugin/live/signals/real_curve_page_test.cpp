@@ -115,7 +115,11 @@ TEST_F(LiveWindow, WritesNoBpapModeToAnAutoDevice)
 TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
 {
     open();
-    press("curveSettings", {"cancel"});
+    const auto standsAside = [this](QDialog &box) {
+        const QPoint corner = control<Page_RealCurveView>("realCurvePage")->dialogCorner();
+        EXPECT_LT((box.frameGeometry().topRight() - corner).manhattanLength(), 10);
+    };
+    press("curveSettings", {{standsAside, "cancel"}});
     EXPECT_TRUE(device.writes().isEmpty());
 
     const auto applyAndMoveBack = [this](QDialog &box) {
