@@ -187,8 +187,10 @@ QString ReportPrinter::pathFor(Txt name, const QString &dates) const
     const CSLDataPatient *patient = m_analysis.patient();
     if (!patient)
         return temporaryPdfPath("Report");
-    const QString file = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + dates + pdfSuffix;
-    return safeChild(patient->folder(), asFileName(file)).value_or(QString());
+    QString stem = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + dates;
+    if (stem.endsWith('.')) // a duration ends in an abbreviation
+        stem.chop(1);
+    return safeChild(patient->folder(), asFileName(stem + pdfSuffix)).value_or(QString());
 }
 
 /// A loose page must still say whose it is.

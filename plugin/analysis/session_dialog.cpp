@@ -95,5 +95,5 @@ SessionDialog::SessionDialog(const DeviceSession &session, QWidget *parent) : CQ
     auto *layout = columnWithMargins(this);
     layout->addLayout(row, 1);
     layout->addWidget(addButtons(Txt::Close, Txt{}));
-    resize(1040, 640);
+    resize(980, 640);
 }

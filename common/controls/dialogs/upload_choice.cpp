@@ -40,6 +40,7 @@ CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mo
 
     m_date->setObjectName("date");
     m_date->setCalendarPopup(true);
+    m_date->setKeyboardTracking(false); // a date that is half typed may lie outside its limits
     m_date->setDisplayFormat(
         text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
     if (!(sessions.first == sessions.last))

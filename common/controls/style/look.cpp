@@ -173,7 +173,8 @@ QPushButton { background: @panel; border: 1px solid @border; border-radius: 4px;
               min-height: 28px; min-width: 66px; }
 QPushButton:hover { background: @hover; border-color: @accent; }
 QPushButton:pressed, QPushButton:checked { background: @selection; border-color: @accent; }
-QPushButton:focus { border-color: @accent; }
+QPushButton:focus { border-color: @accent; outline: 1px solid @accent; outline-offset: -4px;
+                    outline-radius: 2px; }
 QPushButton:default { background: @accent; border-color: @accent; color: @textOnAccent; }
 QPushButton:default:hover { background: @accentHover; }
 QPushButton:default:pressed { background: @accentPressed; }
@@ -247,6 +248,7 @@ QScrollBar::add-page, QScrollBar::sub-page { background: none; }
 QToolTip { background: @panel; color: @text; border: 1px solid @border; padding: 4px 6px; }
 QMenu { background: @panel; border: 1px solid @border; padding: 4px; }
 QMenu::item { padding: 6px 24px; border-radius: 3px; }
+QMenu::icon { left: 8px; }
 QMenu::item:selected { background: @selection; }
 QMenu::item:disabled { color: @disabledText; }
 QMenu::separator { height: 1px; background: @softBorder; margin: 4px 8px; }

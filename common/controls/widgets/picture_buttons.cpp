@@ -5,6 +5,7 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <QPointer>
 
 #include <algorithm>
 
@@ -119,6 +120,23 @@ QSize MyButton::sizeHint() const
     return m_label.isEmpty() ? frame : frame.expandedTo({content.width() + 24, 0});
 }
 
+bool MyButton::event(QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonPress)
+        window()->setAttribute(Qt::WA_KeyboardFocusChange, false);
+    if (event->type() != QEvent::MouseButtonRelease)
+        return QAbstractButton::event(event);
+
+    // A button is not told when the mouse leaves it for the dialog or menu that its click has opened.
+    const QPointer<MyButton> alive(this);
+    const bool isHandled = QAbstractButton::event(event);
+    if (alive && !rect().contains(mapFromGlobal(QCursor::pos()))) {
+        setAttribute(Qt::WA_UnderMouse, false);
+        update();
+    }
+    return isHandled;
+}
+
 void MyButton::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
@@ -144,12 +162,14 @@ void MyButton::paintGround(QPainter &painter) const
         ground = look::hover;
         line = look::accent;
     }
-    if (hasFocus())
+    // Only for those who move it by key: to others its frame would look like a choice.
+    const bool showsFocus = hasFocus() && window()->testAttribute(Qt::WA_KeyboardFocusChange);
+    if (showsFocus)
         line = look::accent;
     painter.setPen(line);
     painter.setBrush(ground);
     painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::radius, look::radius);
-    if (hasFocus() && m_selected) // it has the line of the focus anyway, and gets a thicker one
+    if (showsFocus && m_selected) // it has the line of the focus anyway, and gets a thicker one
         painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), look::radius - 1,
                                 look::radius - 1);
 }

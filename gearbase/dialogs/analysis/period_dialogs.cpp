@@ -119,7 +119,7 @@ DlgAnalysisPeriodOnSettings::DlgAnalysisPeriodOnSettings(
     auto *layout = columnWithMargins(this);
     layout->addWidget(m_list, 1);
     layout->addWidget(addButtons());
-    resize(920, 420);
+    resize(960, 420);
 }
 
 CheckedRun DlgAnalysisPeriodOnSettings::GetItemsChecked() const

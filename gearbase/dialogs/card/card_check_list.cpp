@@ -38,7 +38,6 @@ QLabel *newCell(const QString &name)
     auto *cell = new QLabel;
     cell->setObjectName(name);
     cell->setTextFormat(Qt::PlainText);
-    cell->setMinimumHeight(look::buttonHeight);
     return cell;
 }
 
@@ -80,6 +79,7 @@ void CMgrFormUpldCheckList::addRow(QGridLayout &grid, int position)
     fill(*row.label, look::headerRow);
     grid.addWidget(row.label, position, 0);
     grid.addWidget(row.value, position, 1);
+    grid.setRowMinimumHeight(position, look::buttonHeight); // set on a cell, it would let its lines be cut
     m_rows.push_back(row);
     if (m_card->getItem(position) == targetItem)
         return;

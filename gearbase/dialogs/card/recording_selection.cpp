@@ -61,7 +61,7 @@ CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, 
     layout->addWidget(box, 1);
     layout->addWidget(buildButtons());
     updateButtons();
-    resize(1020, 460);
+    resize(980, 460);
     m_list->setFocus();
 }
 

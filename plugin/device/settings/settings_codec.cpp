@@ -308,8 +308,15 @@ bool CKestoAutoSettings::SetPairoAdvancedSettings(QByteArrayView parameters)
 
 bool CKestoAutoSettings::SetStackEntry(QByteArrayView entry)
 {
-    return IsBilevel() ? SetSettings(entry)
-                       : decode(Order(programmedOrder).first(stackEntrySize), entry, *this);
+    if (IsBilevel())
+        return SetSettings(entry);
+    if (!decode(Order(programmedOrder).first(stackEntrySize), entry, *this))
+        return false;
+    if (m_values.flags & 0x01)
+        SetHumidifierPCBDetected(true);
+    if (m_values.flags & 0x02)
+        SetHeatedTubePlugged(true);
+    return true;
 }
 
 bool CKestoAutoSettings::SetSessionEcho(QByteArrayView header)
@@ -320,13 +327,7 @@ bool CKestoAutoSettings::SetSessionEcho(QByteArrayView header)
     QByteArray entry;
     for (qsizetype at = first; at < header.size() && entry.size() < count; at += 2)
         entry.append(header[at]);
-    if (!SetStackEntry(entry))
-        return false;
-    if (!IsBilevel() && m_values.flags & 0x01)
-        SetHumidifierPCBDetected(true);
-    if (!IsBilevel() && m_values.flags & 0x02)
-        SetHeatedTubePlugged(true);
-    return true;
+    return SetStackEntry(entry);
 }
 
 bool CKestoAutoSettings::SetProgrammedSet(QByteArrayView settings)

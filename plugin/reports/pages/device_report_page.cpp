@@ -15,12 +15,15 @@ CKestoAutoReportChildWnd::CKestoAutoReportChildWnd(PeriodAnalysis &analysis, QWi
 void CKestoAutoReportChildWnd::setWithdrawn(bool withdrawn)
 {
     m_withdrawn = withdrawn;
+    m_hasChosen = true;
     SizeView(width(), height());
 }
 
-void CKestoAutoReportChildWnd::placeBesideReport(QWidget &chart, int width, int height)
+void CKestoAutoReportChildWnd::placeBesideReport(QWidget &chart, int width, int height, Narrow opensOn)
 {
     constexpr int widthForBoth = 1020, chartPercent = 57;
+    if (!m_hasChosen)
+        m_withdrawn = opensOn == Narrow::Chart && width < widthForBoth;
     const int chartWidth = m_withdrawn ? width : width >= widthForBoth ? width * chartPercent / 100 : 0;
     chart.setGeometry(0, 0, chartWidth, height);
     chart.setVisible(chartWidth > 0);

@@ -32,8 +32,9 @@ protected:
     void setWithdrawn(bool withdrawn);
     /// Places the page's windows, after each resize and when the report is withdrawn or comes back.
     virtual void SizeView(int /*width*/, int /*height*/) {}
+    enum class Narrow { Report, Chart };
     /// A layout for SizeView(): the chart at the left of the report. A narrow page shows one of them.
-    void placeBesideReport(QWidget &chart, int width, int height);
+    void placeBesideReport(QWidget &chart, int width, int height, Narrow opensOn);
     /// Another one: two halves.
     static void placeInHalves(QWidget &left, QWidget &right, int width, int height);
     /// Of the selected days. With none selected the report before stays, which carries its own dates.
@@ -46,4 +47,5 @@ private:
     CReportWnd *m_reportWindow;
     ReportWriter m_writer;
     bool m_withdrawn = false;
+    bool m_hasChosen = false; ///< until then the width decides whether the report is withdrawn
 };

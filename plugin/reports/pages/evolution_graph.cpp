@@ -3,8 +3,11 @@
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/graphs/calendars/profile_graph.h"
+#include "common/graphs/canvas/painter_canvas.h"
+#include "common/graphs/charts/chart_frame.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/document/title_box.h"
+#include "gearbase/analysis/pages/report_page.h"
 #include "plugin/reports/groups/report_styles.h"
 
 #include <QPainter>
@@ -17,7 +20,7 @@ namespace
 {
 
 constexpr int bandCount = std::tuple_size_v<EvolutionBands>;
-constexpr int inset = 4;
+constexpr int inset = 5, buttonPicture = 18; // as on the night calendar
 
 } // namespace
 
@@ -35,7 +38,7 @@ CGraphEvolutionTT::CGraphEvolutionTT(const PeriodAnalysis &analysis, QWidget *pa
     connect(m_scrollBar, &QScrollBar::valueChanged, this, &CGraphEvolutionTT::scrollBands);
 
     m_withdrawButton->setObjectName("toggle-report");
-    m_withdrawButton->LoadButImage("toggle-report", {look::icon, look::icon});
+    m_withdrawButton->LoadButImage("toggle-report", {buttonPicture, buttonPicture});
     m_withdrawButton->setToolTip(text(Txt::ShowOrHideTheReport));
     m_withdrawButton->setAccessibleName(text(Txt::ShowOrHideTheReport));
     connect(m_withdrawButton, &MyButton::clicked, this, &CGraphEvolutionTT::withdrawClicked);
@@ -140,15 +143,15 @@ void CGraphEvolutionTT::ExportPDF(CPDFDocument &document, const CMyOleDateTime &
 void CGraphEvolutionTT::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), look::panel);
-    const QRect band(0, 0, width(), look::bandHeight);
-    look::paintBand(painter, band);
-    painter.setPen(look::bandText);
-    painter.setFont(look::font(10, !isJapaneseInterface()));
-    painter.drawText(band.adjusted(look::margin, 0, -look::largeIcon, 0), Qt::AlignVCenter,
-                     text(Txt::TreatmentEvolutionProfile));
-    painter.setPen(look::border);
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    PainterCanvas canvas(painter);
+    ChartData frame;
+    frame.title.text = text(Txt::TreatmentEvolutionProfile);
+    frame.title.box.SetFont(CKestoReportChildWnd::GetLanguageFont());
+    frame.title.box.SetFontStyle(CKestoReportChildWnd::emphasis());
+    const CDoubleRect area(0, 0, width() * pointsPerPixel, height() * pointsPerPixel);
+    drawGround(canvas, frame, area);
+    drawFrame(canvas, frame, area);
+    drawTitle(canvas, frame, area);
 }
 
 void CGraphEvolutionTT::resizeEvent(QResizeEvent *)

@@ -18,7 +18,7 @@ void CKestoAutoSettingsReport::FillReport()
 void CKestoAutoSettingsReport::SizeView(int width, int height)
 {
     if (isWithdrawn())
-        placeBesideReport(calendar(), width, height);
+        placeBesideReport(calendar(), width, height, Narrow::Report);
     else
         placeInHalves(calendar(), reportWindow(), width, height);
 }

@@ -13,7 +13,7 @@ CKestoAutoSynthesisReport::CKestoAutoSynthesisReport(PeriodAnalysis &analysis, Q
 
 void CKestoAutoSynthesisReport::SizeView(int width, int height)
 {
-    placeBesideReport(calendar(), width, height);
+    placeBesideReport(calendar(), width, height, Narrow::Report);
 }
 
 void CKestoAutoSynthesisReport::ExportPDF(CPDFDocument &document, double &y, const PrintItem &item)

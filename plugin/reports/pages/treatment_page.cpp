@@ -30,7 +30,7 @@ void CKestoAutoTreatmentReport::UpdateSelection(const Days &days)
 
 void CKestoAutoTreatmentReport::SizeView(int width, int height)
 {
-    placeBesideReport(*m_graph, width, height);
+    placeBesideReport(*m_graph, width, height, Narrow::Chart);
 }
 
 void CKestoAutoTreatmentReport::ExportPDF(CPDFDocument &document, double &y, const PrintItem &item)

@@ -277,8 +277,9 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
     const BoxScript user({"cancel", "ok"});
     view.runReport(ReportCommand::PrintScreen);
     emit shownPage().printRequested();
-    EXPECT_EQ(notifier->opened(), std::vector{patient->folder() + "/P1 - Flow wave " +
-                                              shownPage().GetCurrentDateAndDuration() + ".pdf"});
+    EXPECT_EQ(notifier->opened(),
+              std::vector{patient->folder() + "/P1 - Flow wave " +
+                          shownPage().GetCurrentDateAndDuration().replace("min.", "min.pdf")});
 }
 
 TEST_F(Analysis, ChoosesTheFlowAmongMergedDownloads)

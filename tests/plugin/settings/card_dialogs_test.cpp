@@ -73,6 +73,19 @@ TEST_F(CardDialogs, DefaultKeepsTheFamilyAndTheSerialNumber)
     EXPECT_TRUE(item(1).startsWith("Mode"));
 }
 
+TEST_F(CardDialogs, GrowsWithTheLinesOfThePrescription)
+{
+    list.show();
+    onNextBox([](QDialog &box) {
+        QTest::keyClick(&control<QGroupBox>(box, "pressureGroup"), Qt::Key_Space);
+        click(box, "ok");
+    });
+    click(list, "edit1");
+    QCoreApplication::processEvents();
+    const QLabel &lines = control<QLabel>(list, "item1");
+    EXPECT_GE(lines.height(), lines.sizeHint().height());
+}
+
 TEST_F(CardDialogs, OnlyYesConfirms)
 {
     for (const QString button : {"yes", "no"}) {

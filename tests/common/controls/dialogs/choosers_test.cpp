@@ -48,6 +48,19 @@ TEST(UploadChoice, ADateIsChosenWithinTheSessions)
     EXPECT_EQ(since.chosenDate(), CMyOleDateTime(2023, 3, 31, 0, 0, 0)) << "equal ends are no limits";
 }
 
+TEST(UploadChoice, ATypedDateMayPassOutsideTheSessionsOnItsWay)
+{
+    const CMyOleDateTime first(2023, 8, 27, 8, 0, 0), last(2023, 12, 24, 8, 0, 0);
+    CDlgSendToServer dialog({{}, first, last, first}, SVR_SENDING_MODE::All);
+    dialog.show();
+    auto *date = dialog.findChild<QDateEdit *>();
+    date->setSelectedSection(QDateEdit::DaySection);
+    QTest::keyClicks(date, "15112023");
+    QTest::keyClick(date, Qt::Key_Return);
+    EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
+    EXPECT_EQ(dialog.chosenDate(), CMyOleDateTime(2023, 11, 15, 0, 0, 0));
+}
+
 TEST(WifiChooser, TheSelectedNetworkCountsHoweverItIsClosed)
 {
     DlgWLANDiscover dialog({{"Ward <b>3</b>", 75, "WPA2"}, {"#", 70, "WPA2"}, {"Guests", 40, "OPEN"}});

@@ -138,11 +138,29 @@ TEST(MyButton, ShowsTheFocusAndTakesReturnWhenSelected)
     QApplication::setActiveWindow(&window);
     other->setFocus();
     const QImage withoutFocus = button->grab().toImage();
-    button->setFocus();
+    QTest::keyClick(other, Qt::Key_Tab);
     EXPECT_NE(button->grab().toImage(), withoutFocus);
     QSignalSpy clicks(button, &MyButton::clicked);
     QTest::keyClick(button, Qt::Key_Return);
     EXPECT_EQ(clicks.size(), 1);
+}
+
+TEST(MyButton, KeepsNoFrameWhenTheMouseHasLeftDuringItsCommand)
+{
+    QWidget window;
+    auto *other = new MyButton(&window), *button = new MyButton(&window);
+    button->LoadButImage("print-report");
+    window.show();
+    QApplication::setActiveWindow(&window);
+    other->setFocus();
+    const QImage atRest = button->grab().toImage();
+    QTest::keyClick(other, Qt::Key_Tab);
+    button->setAttribute(Qt::WA_UnderMouse);
+    QObject::connect(button, &MyButton::clicked,
+                     [&] { QCursor::setPos(button->mapToGlobal(QPoint(200, 200))); });
+    QTest::mouseClick(button, Qt::LeftButton);
+    ASSERT_TRUE(button->hasFocus());
+    EXPECT_EQ(button->grab().toImage(), atRest);
 }
 
 TEST(CSmartGfxButtonCtrl, ActsOnThePress)

@@ -153,10 +153,12 @@ TEST(SettingsCodec, EveryCarrierOfAnAutoPrescriptionMeansTheSame)
             EXPECT_EQ(s.GetAutoCPAPMemory(), 0x84);
         }
     }
-    // A session's flags also tell which accessories were there.
-    Settings echo;
-    ASSERT_TRUE(echo.SetSessionEcho(autoCarriers[3].block));
-    EXPECT_TRUE(echo.IsHumidifierPCB() && echo.GetHeatedTubePlugged());
+    // The flags of the stack and of a session also tell which accessories were there.
+    for (const Carrier &carrier : {autoCarriers[2], autoCarriers[3]}) {
+        Settings recorded;
+        ASSERT_TRUE(carrier.decode(recorded, carrier.block));
+        EXPECT_TRUE(recorded.IsHumidifierPCB() && recorded.GetHeatedTubePlugged()) << carrier.name;
+    }
 }
 
 TEST(SettingsCodec, EveryCarrierOfABilevelPrescriptionMeansTheSame)

@@ -169,6 +169,25 @@ TEST_F(ReportPages, TheReportStandsBesideTheChartOrTakesTurnsWithIt)
     }
 }
 
+TEST_F(ReportPages, NarrowPagesDoNotOpenAlike)
+{
+    const auto analysis = analyse();
+    const auto synthesis = makePage<CKestoAutoSynthesisReport>(*analysis);
+    const auto treatment = makePage<CKestoAutoTreatmentReport>(*analysis);
+    const auto showsReport = [](const auto &page) {
+        return page->template findChild<CReportWnd *>()->isVisible();
+    };
+    show(*synthesis, 1019);
+    EXPECT_TRUE(showsReport(synthesis));
+    for (const int width : {1019, 1020, 1019}) {
+        show(*treatment, width);
+        EXPECT_TRUE(treatment->findChild<QWidget *>("evolution")->isVisible());
+        EXPECT_EQ(showsReport(treatment), width == 1020);
+    }
+    clickTheVisibleButton(*treatment);
+    EXPECT_TRUE(showsReport(treatment));
+}
+
 TEST_F(ReportPages, TheBandsHoldTheSelectedDaysAndScrollTogether)
 {
     const auto analysis = analyse(describeNights(DeviceType::Auto2700, 200, {2022, 6, 7}));
