@@ -24,11 +24,10 @@ void addPressures(ReportRows &rows, const CKestoAutoSettings &settings, Settings
         rows.insert(rows.end(), {mode, minimum, maximum});
 }
 
-QString humidifierText(const CKestoAutoSettings &settings)
+/// Sessions and former settings record no level: the one that their record holds is the factory's.
+ReportRow accessoryRow(Txt name, bool isPresent)
 {
-    if (!settings.IsHumidifierPCB())
-        return text(Txt::Missing);
-    return text(Txt::Level) + ' ' + QString::number(settings.GetHumidifierLevel());
+    return {text(name), text(isPresent ? Txt::Present : Txt::Missing)};
 }
 
 ReportRows autoRows(const CKestoAutoSettings &settings, SettingsVariant variant)
@@ -51,9 +50,8 @@ ReportRows autoRows(const CKestoAutoSettings &settings, SettingsVariant variant)
     if (settings.IsRampEnabled())
         rows.push_back(rampPressure);
     rows.insert(rows.end(), {comfort, circuit, maskLeak});
-    rows.push_back({text(Txt::Humidifier), humidifierText(settings)});
-    rows.push_back(
-        {text(Txt::HeatedTube), text(settings.GetHeatedTubePlugged() ? Txt::Present : Txt::Missing)});
+    rows.push_back(accessoryRow(Txt::Humidifier, settings.IsHumidifierPCB()));
+    rows.push_back(accessoryRow(Txt::HeatedTube, settings.GetHeatedTubePlugged()));
     return rows;
 }
 

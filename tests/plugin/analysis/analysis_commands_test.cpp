@@ -92,6 +92,7 @@ TEST_F(Analysis, EveryPageFollowsTheNightsChosenInTheCalendar)
 {
     EXPECT_EQ(view.shownReport(), ANALYSIS_REPORT::Synthesis);
     EXPECT_EQ(calendar().GetSelectedCount(), 7);
+    EXPECT_EQ(calendar().chartData().curves.all().at(0).items().at(0).GetY(), 290 / 60.0);
     EXPECT_EQ(calendar().chartData().curves.all().at(0).items().at(2).GetY(), 5.5);
     view.runReport(ReportCommand::Pressure);
     const QString week = summary();
@@ -187,6 +188,17 @@ TEST_F(Analysis, ShowsTheSessionThatRanAtATime)
 
     const BoxScript user({"ok"});
     emit shownPage().sessionRequested(june(2, 1));
+}
+
+TEST_F(Analysis, ABilevelSessionShowsItsRatesWithTheRamp)
+{
+    DeviceDescription device = smallWeek(DeviceType::Bilevel2720);
+    device.sessions[0].minutes.resize(25); // 240 breaths at 12 in the ramp, then 75 at 15
+    open(device);
+    const DeviceSession &session = *view.analysis()->selectedSessions().at(0);
+    EXPECT_EQ(sessionRows(session).at(6), (ReportRow{"Average respiratory rate", "13 bpm"}));
+    const TimeShares shares = timeShares(session);
+    EXPECT_EQ(shares.percent.at(15 - shares.firstClass), 20);
 }
 
 TEST_F(Analysis, PrintsTheSelectedNightsWithTwoTextFiles)

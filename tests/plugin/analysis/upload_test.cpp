@@ -42,6 +42,7 @@ protected:
             mark(&TherapyMinute::maskOn, 80, 9, false);
             mark(&TherapyMinute::obstructiveApnoeas, 11, 2, 1); // one of them in the ramp
             mark(&TherapyMinute::obstructiveHypopnoeas, 20, 3, 1);
+            mark(&TherapyMinute::leak, 20, 3, 138); // over the limit
             mark(&TherapyMinute::centralApnoeas, 30, 4, 1);
             mark(&TherapyMinute::centralHypopnoeas, 40, 7, 1);
             mark(&TherapyMinute::snores, 50, 6, 1);
@@ -107,7 +108,7 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
                            {"usageMinutes", 81},
                            {"rampMinutes", 12},
                            {"pressureAvg", 80},
-                           {"leakAvg", 30},
+                           {"leakAvg", 34},
                            {"events", QJsonArray{5, 11, 6, 8, 2, 3, 4, 7, 16}}}));
     for (const char *name : {"Martin", "Anne", "REF00007", "Roux"})
         EXPECT_FALSE(server.requests.back().contains(name)) << name;

@@ -68,6 +68,18 @@ TEST_F(Analysis, NightsFollowTheCentralExclusionsButKeepRampAndLeak)
     EXPECT_EQ(analysis.nights()[1].index, 11.4); // 19 in 100
     EXPECT_EQ(analysis.pressurePercentile(), 100);
     EXPECT_EQ(analysis.leakPercentile(), 50);
+
+    exclude(analysis, {.centralHypopnoeas = true});
+    EXPECT_EQ(analysis.nights()[0].index, 5.4); // 26 in 290
+}
+
+TEST_F(Analysis, ANightsLeakHasItsOwnPercentile)
+{
+    const auto patient = std::make_shared<CSLDataPatient>("Martin", m_home.path());
+    patient->GetAP().setPercentOfTimeAtLk(40);
+    const PeriodAnalysis analysis(downloadOf(smallWeek(DeviceType::Auto2700)), patient);
+    EXPECT_EQ(analysis.nights()[1].leakPercentile, 50); // just 40 of its 100 minutes
+    EXPECT_NEAR(*nightValues(analysis).at(1).leak.percentile, 30, 1e-9);
 }
 
 TEST_F(Analysis, ChartsGetTheHoursAndTheNights)

@@ -37,6 +37,30 @@ TEST_F(SettingsAndFacts, RecordsInForce)
     }
 }
 
+TEST_F(SettingsAndFacts, AChangeInTheLastMinuteBelongsToItsNight)
+{
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    std::ranges::reverse(device.sessions[2].minutes);
+    const auto analysis = analyse(device);
+    analysis->select(daysOfJune({2}));
+    EXPECT_EQ(setPressures(settingsOfSelectedNights(*analysis)), (std::vector{85, 70}));
+}
+
+TEST_F(SettingsAndFacts, SessionsAndTheListAgreeOnTheAccessories)
+{
+    const std::pair<int, const char *> cases[] = {{0x01, "Humidifier=present\nHeated tube=missing"},
+                                                  {0x02, "Humidifier=missing\nHeated tube=present"}};
+    for (const auto &[flag, lines] : cases) {
+        DeviceDescription device = smallWeek(DeviceType::Auto2700);
+        device.settings.flags |= flag;
+        const auto analysis = analyse(device);
+        for (const auto *record : {analysis->latestSettings(), settingsOfSelectedPeriod(*analysis).at(0)}) {
+            const ReportRows rows = settingsRows(*record, SettingsVariant::Statistics);
+            EXPECT_EQ(linesOf({rows.end() - 2, rows.end()}), lines);
+        }
+    }
+}
+
 TEST_F(SettingsAndFacts, APeriodBeginsWithWhatWasSetOnItsFirstMorning)
 {
     const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
@@ -64,7 +88,7 @@ TEST_F(SettingsAndFacts, ThreeWaysToListARecord)
         linesOf(settingsRows(settings, SettingsVariant::Statistics)),
         "Mode=A-PAP\nMax. pressure=13.5 cmH2O\nMin. pressure=5.5 cmH2O\nTimed ramp= 20 min (MAX 45 min)\n"
         "Ramp pressure=4.5 cmH2O\nHalcy Comfort=disabled / Patient OFF\nPatient circuit=Ø15mm\n"
-        "Theoritical mask leak=Type A: 32 lpm\nHumidifier=Level 2\nHeated tube=missing");
+        "Theoritical mask leak=Type A: 32 lpm\nHumidifier=present\nHeated tube=missing");
     EXPECT_EQ(
         linesOf(settingsRows(settings, SettingsVariant::History)),
         "Mode=A-PAP\nMin. pressure=5.5 cmH2O\nMax. pressure=13.5 cmH2O\nRamp=Timed ramp : 20 min (45 min)\n"
@@ -102,6 +126,13 @@ TEST_F(SettingsAndFacts, CountersRunToTheLastSessionWhateverTheFilter)
               "Total usage time=16 h 40\nAverage usage time / day=1 h 31\n=\n"
               "Configuration date=29/05/2022 - 10:00\nDownload date=08/06/2022 - 10:15\n"
               "Total number of sessions=8\nAverage number of sessions / day=0.73\nDownloaded sessions=3");
+}
+
+TEST_F(SettingsAndFacts, ASessionThatRunsPastNoonAddsADayToTheGlobalPeriod)
+{
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    device.sessions.back().start = {2022, 6, 8, 7, 30, 0};
+    EXPECT_EQ(deviceFacts(*downloadOf(device)).at(6).value, "12 days ( 28/05/2022 - 08/06/2022 )");
 }
 
 TEST_F(SettingsAndFacts, WhatIsNotKnownIsNoNumber)

@@ -87,6 +87,48 @@ TEST_F(StatisticalReport, OfAnAutoDevice)
     EXPECT_EQ(valueOf(2, 1, 10), 1.56); // 19 obstructive hypopnoeas
     EXPECT_EQ(valueOf(2, 2, 12), 0.33); // 4 central apnoeas
     EXPECT_EQ(valueOf(2, 3, 9), 0.99);  // 12 central hypopnoeas
+    EXPECT_EQ(valueOf(2, 4, 8), 2.55);  // 31 snores
+    EXPECT_EQ(valueOf(2, 5, 8), 1.4);   // 17 runs
+}
+
+TEST_F(StatisticalReport, FollowsThePatientsThresholdsAndTheDevicesUnit)
+{
+    const auto analysis = analyse();
+    analysis->data().currentSettings().SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
+    AnalyzeParameters parameters = analysis->parameters();
+    parameters.setObsHours(5); // the first night's device ran that long, but its mask was off for a while
+    parameters.setPercentOfTimeAtPr(95);
+    parameters.setPercentOfTimeAtLk(50);
+    parameters.setDispAllEvents(0);
+    analysis->setParameters(parameters);
+    write(*analysis);
+    for (const char *line : {"Days of usage >= 5 h/d : 1 (14 %)", "Days of usage < 5 h/d : 2 (29 %)",
+                             "P.95% : 11.8 hPA", "L.50% : 24 l/min"})
+        EXPECT_TRUE(m_summary.contains(line)) << line << '\n' << summaryFrom(" ");
+    EXPECT_EQ(m_writer.graphs().at(2)->chartData().curves.all().size(), 4U);
+}
+
+TEST_F(StatisticalReport, HypopnoeasCountInTheRampAndOverTheTimeWithTheMaskOn)
+{
+    std::vector<TherapyMinute> night(20, {.inRamp = true});
+    night.resize(60);
+    night.resize(90, {.maskOn = false});
+    night[0] = {.centralHypopnoeas = 1, .hypopnoeaSeconds = 30, .inRamp = true};
+    night[30] = {.leak = 150, .obstructiveHypopnoeas = 2, .hypopnoeaSeconds = 24};
+    const std::tuple<DeviceType, bool, const char *> cases[] = {
+        {DeviceType::Auto2700, false, "AHI over limit leak : 2.0 evts/h"},
+        {DeviceType::Auto2700, false, "Average duration of hypopnoea : 18 s"},
+        {DeviceType::Auto2700, true, "Average duration of hypopnoea : 12 s"},
+        {DeviceType::Bilevel2710, false, "Percentage time in hypopnea : 1.50 %"},
+        {DeviceType::Bilevel2710, true, "Percentage time in hypopnea : 1.00 %"}};
+    for (const auto &[type, withoutRamp, line] : cases) {
+        DeviceDescription device = smallWeek(type);
+        device.sessions = {{{2022, 6, 1, 22, 0, 0}, night}};
+        const auto analysis = analyse(device);
+        exclude(*analysis, {.ramp = withoutRamp});
+        write(*analysis);
+        EXPECT_TRUE(m_summary.contains(line)) << line << '\n' << summaryFrom(" ");
+    }
 }
 
 TEST_F(StatisticalReport, OfABilevelDevice)

@@ -118,7 +118,9 @@ TEST_F(ReportPages, ClicksInTheCalendarChooseNightsAndSessions)
 
 TEST_F(ReportPages, NewParametersReachTheIndicatorsAndThePaper)
 {
-    const auto analysis = analyse();
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    device.sessions[0].minutes.resize(400, {.maskOn = false});
+    const auto analysis = analyse(device);
     const auto page = makePage<CKestoAutoSynthesisReport>(*analysis);
     show(*page);
     const auto &calendar = *page->findChild<CNightCalendar *>();
@@ -137,13 +139,17 @@ TEST_F(ReportPages, NewParametersReachTheIndicatorsAndThePaper)
     EXPECT_EQ(indicator(2, Index), NightIndicators::orange); // 13.8 an hour
     EXPECT_EQ(indicator(2, Leak), NightIndicators::red);     // 90 l/min
     EXPECT_EQ(indicator(7, Leak), NightIndicators::blue);    // 24 l/min
+    EXPECT_EQ(indicator(1, Use), NightIndicators::red);      // 290 of 400 minutes
 
     AnalyzeParameters parameters = analysis->parameters();
     parameters.setAHIDisplayLowTH(12);
+    parameters.setLeakDisplay(0);
+    parameters.setPCTOVLLHighTH(60);
     analysis->setParameters(parameters);
     exclude(*analysis, {.ramp = true, .overLimitLeak = true, .centralApnoeas = true});
     page->UpdateReport();
     EXPECT_EQ(indicator(2, Index), NightIndicators::green); // 11.4
+    EXPECT_EQ(indicator(2, Leak), NightIndicators::orange); // 60 % of the time over the limit
     EXPECT_TRUE(print(*page, PRINT_ITEM_TYPE::Statistics)   // 38 events in 640 minutes
                     .contains("(excluding ramp and over limit leak) AHI total= OBS AHI + CNT HI 3.6 evts/h"));
 }
@@ -213,6 +219,20 @@ TEST_F(ReportPages, TheBandsHoldTheSelectedDaysAndScrollTogether)
         EXPECT_EQ(band->screenLayout()->shown(), (DayRange{dayNumber(june(2)), dayNumber(june(6))}));
         EXPECT_EQ(band->chartData().curves.all().front().GetItemCount(), 5);
     }
+}
+
+TEST_F(ReportPages, EachCurveOfTheBandsShowsWhatItsLegendSays)
+{
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    device.sessions[0].minutes[100] = {.pressure = 130, .leak = 100};
+    const auto analysis = analyse(device);
+    const auto page = makePage<CKestoAutoTreatmentReport>(*analysis);
+    QStringList firstNight;
+    for (const CProfileGraph *band : page->findChildren<CProfileGraph *>())
+        for (const CCurve &curve : band->chartData().curves.all())
+            firstNight += curve.GetLegend() + ' ' + numberText(curve.items().at(0).GetY(), 1);
+    EXPECT_EQ(firstNight.join('|').toStdString(),
+              "Usage time 4.8|Max. 13.0|Aver. 7.7|Min. 4.0|L.90% 18.0|Aver. 17.3|OBS AHI + CNT AHI 5.8");
 }
 
 TEST_F(ReportPages, PagesThatWereNeverShownPrintTheSelection)
