@@ -170,8 +170,9 @@ void NewProtocol::SetLinkSpeed(std::uint32_t speed)
         const char digit = speedDigit(m_portType, speed);
         if (digit == '\0')
             refuse();
-        m_command = QByteArray("@E") + digit;
-        SendToDevice(2000);
+        SetSpecificTimeOut(2000);
+        SetSpecificTryCount(1);
+        SendCommand(QByteArray("@E") + digit);
         Clock::sleep(200ms);
     }
     onLink([=](CSerialLink &link) { link.SetSpeed(speed); }, ProtocolError::Unknown);
@@ -266,6 +267,8 @@ void NewProtocol::passMarker(CSerialLink &link, steady_clock::time_point deadlin
     const Marker &marker = markers[backlog.marker];
     const bool isRepeated = std::exchange(backlog.holdsMarker, true);
     link.SendFrame(marker.command, m_timeOut);
+    // Connecting again, or the marker before, may have used up the time: the answer still gets its own.
+    deadline = std::max(deadline, steady_clock::now() + m_timeOut * 1ms);
 
     QByteArray last, piece;
     while (true) {

@@ -221,6 +221,32 @@ TEST_F(Protocol, GetsIntoStepOnceAndOnlyBeforeACommandThatCanWait)
     EXPECT_EQ(device.frames(), (QByteArrayList{"@g", "@g", "@i", "@Z", "@g", "@i"}));
 }
 
+TEST_F(Protocol, GetsIntoStepOnALineThatReturnsEveryByte)
+{
+    SimulatedDevice echoing({}, {.echo = true});
+    const auto link = std::make_shared<CRS232Link>(CSerialLink::RS232, echoing.port(), 38400);
+    link->Open();
+    protocol.SetSerialLink(link);
+    echoing.fail(Fault::WrongSum, 1);
+    protocol.SetSpecificTryCount(1);
+    EXPECT_NE(messageOf([&] { protocol.Echo(); }), Txt{});
+    EXPECT_EQ(messageOf([&] { protocol.ReadSerialNumber(); }), Txt{});
+    EXPECT_EQ(echoing.frames(), (QByteArrayList{"@Z", "@Z", "@g", "@&"}));
+}
+
+TEST_F(Protocol, ChangesItsSpeedTogetherWithADeviceThatStillOwesAnAnswer)
+{
+    device.setAnswer('i', [](const QByteArray &) {
+        std::this_thread::sleep_for(400ms);
+        return QByteArray("@iV 1.2");
+    });
+    protocol.SetSpecificTimeOut(100);
+    protocol.SetSpecificTryCount(1);
+    EXPECT_NE(messageOf([&] { protocol.SendCommand("@i"); }), Txt{});
+    EXPECT_EQ(messageOf([&] { protocol.SetLinkSpeed(9600); }), Txt{});
+    EXPECT_EQ(protocol.GetSpeed(), 9600u);
+}
+
 TEST_F(Protocol, StopsAtOnceOnALineThatKeepsTalking)
 {
     SimulatedDevice talking({}, {.bytesPerSecond = 5000});

@@ -8,6 +8,7 @@
 namespace
 {
 
+constexpr qsizetype echoSize = 2;
 constexpr qsizetype kindLine = 3, keyLine = 6;
 
 bool holdsKey(const QStringList &lines)
@@ -26,9 +27,9 @@ qsizetype lineBehindKey(const QStringList &lines)
     return std::max(keyLine + 1, count - 3);
 }
 
-QStringList split(const QString &answer)
+QStringList split(const QString &text)
 {
-    const QStringList lines = answer.split('\n');
+    const QStringList lines = text.split('\n');
     if (!holdsKey(lines))
         return lines;
     const qsizetype behind = lineBehindKey(lines);
@@ -37,16 +38,21 @@ QStringList split(const QString &answer)
 
 } // namespace
 
-std::vector<QString> accessoryLines(const QString &answer)
+QString accessoryText(const QByteArray &answer)
 {
-    const QStringList lines = split(answer);
+    return QString::fromLatin1(answer.mid(echoSize).replace('\0', "").replace('\n', "").replace(';', '\n'));
+}
+
+std::vector<QString> accessoryLines(const QString &text)
+{
+    const QStringList lines = split(text);
     return {lines.begin(), lines.end()};
 }
 
-QString accessoryLinesWithoutKey(const QString &answer)
+QString accessoryAnswerWithoutKey(const QByteArray &answer)
 {
-    QStringList lines = split(answer);
+    QStringList lines = split(accessoryText(answer));
     if (holdsKey(lines))
         lines[keyLine] = "********";
-    return lines.join('\n');
+    return QString::fromLatin1(answer.left(echoSize)) + '\n' + lines.join('\n');
 }

@@ -1,6 +1,7 @@
 #include "plugin/device/download/download_data.h"
 
 #include "common/foundation/values/device_values.h"
+#include "plugin/device/download/accessory_lines.h"
 #include "plugin/device/sessions/auto_session.h"
 #include "plugin/device/sessions/bilevel_session.h"
 
@@ -383,10 +384,7 @@ void CKestoAutoData::parseComplianceStatistics(std::vector<QString> &lines) cons
 
 void CKestoAutoData::SetAccessoryData(const QByteArray &answer)
 {
-    constexpr qsizetype echo = 2;
-    QByteArray lines = answer.mid(echo);
-    lines.replace('\0', "").replace('\n', "").replace(';', '\n');
-    m_accessory.Parse(QString::fromLatin1(lines));
+    m_accessory.Parse(accessoryText(answer));
 }
 
 bool CKestoAutoData::isAccessoryCompatible() const

@@ -119,6 +119,7 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets)
 void OnProgrammedSettings(CommandContext &context)
 {
     const SetTable table = readTable(context);
+    context.hold.resume();
     if (!table.isReadable())
         return context.tell(text(Txt::OperationFailed));
     std::vector<ConfigSet> sets = setsOf(table);
@@ -130,7 +131,6 @@ void OnProgrammedSettings(CommandContext &context)
     // The device counts its places; the dialog counts the sets that could be read.
     const auto inForce = std::ranges::find(sets, table.layout.current, &ConfigSet::number);
     int highlighted = inForce == sets.end() ? 0 : static_cast<int>(inForce - sets.begin());
-    context.hold.resume();
     for (;; highlighted = 0) {
         ConfigSetVisuDlg dialog(table.current, table.defaults, sets, table.layout.count, highlighted,
                                 context.dialogParent());

@@ -96,7 +96,14 @@ bool EditAdvancedSettings(CommandContext &context)
                                 context.dialogParent());
     if (!context.accepts(dialog))
         return false;
-    context.writeSettings(dialog.GetNewSettings());
+    try {
+        context.writeSettings(dialog.GetNewSettings());
+    } catch (const ProtocolException &error) {
+        if (isLinkFailure(error))
+            throw;
+        context.tell(text(error.message()));
+        return false;
+    }
     return true;
 }
 

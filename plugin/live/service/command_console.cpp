@@ -11,14 +11,6 @@ using namespace std::chrono_literals;
 namespace
 {
 
-QString accessoryText(const QByteArray &answer)
-{
-    constexpr qsizetype echo = 2;
-    const QByteArray lines = answer.mid(echo).replace('\0', "").replace('\n', "").replace(';', '\n');
-    return QString::fromLatin1(answer.left(echo)) + '\n' +
-           accessoryLinesWithoutKey(QString::fromLatin1(lines));
-}
-
 QString answerText(const QByteArray &answer)
 {
     QString digits, characters;
@@ -43,7 +35,7 @@ void OnSendRSCommand(CommandContext &context)
     QString shown;
     context.hold.run([&](CKestoAutoProtocol &protocol) {
         if (command.startsWith("@M")) {
-            shown = accessoryText(protocol.ReadSPO2AndAccessoryProperty());
+            shown = accessoryAnswerWithoutKey(protocol.ReadSPO2AndAccessoryProperty());
             return;
         }
         protocol.SendCommand(command);

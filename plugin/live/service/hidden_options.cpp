@@ -81,6 +81,7 @@ void OnSendRAMCopy(CommandContext &context)
         return context.tell(formatText(Txt::UnableToOpenFile, path));
     }
     context.hold.run([](CKestoAutoProtocol &protocol) { protocol.ReadSRAMSizeAdr(); }, true);
+    context.hold.resume();
     context.ShowOperationDone();
 }
 

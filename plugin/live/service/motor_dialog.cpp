@@ -307,6 +307,7 @@ void CKestoAutoDlgMotorParam::chooseMode(int mode)
     if (!m_programmeDialog)
         m_programmeDialog = new CDlgSpeedProg(this);
     m_programmeDialog->SetParameters(m_range.isPressure, m_range.lowest, m_range.highest, step());
+    m_programmeDialog->move(pos() + QPoint(72, 75));
     if (m_programmeDialog->exec() == Accepted) {
         m_programme = m_programmeDialog->programme();
         m_mode->setCurrentIndex(Programmed); // the one before may have ended meanwhile

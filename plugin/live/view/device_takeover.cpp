@@ -27,6 +27,9 @@ void CKestoAutoDevice::takeOver(ProtocolRSThread &lent)
 {
     const DeviceType type = DeviceTypeHWtoSW(lent.GetDeviceTypeHW());
     m_panel->setLinkGood(false);
+    // Before anything can fail: when the link goes back, an empty check box ends the pairing.
+    if (const auto protocol = lent.protocol())
+        showFavourite(*protocol);
     if (!lent.isFound() || !(isAutoCpap(type) || isBilevel(type)))
         return m_shell.endDeviceSession();
     m_data.SetDeviceType(type);
@@ -43,8 +46,6 @@ void CKestoAutoDevice::takeOver(ProtocolRSThread &lent)
     });
     if (!isRead)
         return;
-    if (const auto protocol = lent.protocol())
-        showFavourite(*protocol);
     m_isTakenOver = true;
     m_panel->PreparePage();
     m_panel->setLinkGood(true);

@@ -1,6 +1,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "plugin/device/protocol/answer_lengths.h"
 #include "plugin/live/link/link_hold.h"
+#include "tests/plugin/live/view/live_window.h"
 #include "tests/support/simulation/simulated_device.h"
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/rs232_link.h"
@@ -13,6 +14,7 @@
 
 #include <atomic>
 #include <random>
+#include <thread>
 
 namespace
 {
@@ -85,9 +87,12 @@ public:
     {
     }
 
+    std::chrono::milliseconds connectingTime{};
+
 private:
     int connectOnce(Time) override
     {
+        std::this_thread::sleep_for(connectingTime);
         return ::open(qPrintable(m_port), O_RDWR | O_NOCTTY | O_NONBLOCK | O_CLOEXEC);
     }
 
@@ -126,6 +131,42 @@ TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
     worker->stop();
     EXPECT_LT(time.elapsed(), 1500) << "after the answer that is waited for nothing else is asked";
     appProfile().removeSection("CONNECTION");
+}
+
+class OverBluetooth : public LiveWindow
+{
+protected:
+    OverBluetooth()
+    {
+        lent.CreateDeviceThread();
+        appProfile().setText("CONNECTION", "Type", "BT");
+        protocol = lent.protocol();
+        protocol->SetSerialLink(link);
+        protocol->Build();
+        lent.FindDevice();
+    }
+
+    const std::shared_ptr<NearDevice> link = std::make_shared<NearDevice>(device.port());
+    std::shared_ptr<NewProtocol> protocol;
+};
+
+TEST_F(OverBluetooth, ConnectingAgainMayTakeLongerThanAnAnswer)
+{
+    protocol->SetBTNoExceptionMode(true);
+    device.fail(Fault::Silence, 1);
+    EXPECT_THROW(protocol->Echo(), ProtocolException);
+    link->connectingTime = std::chrono::milliseconds(1100);
+    EXPECT_NO_THROW(protocol->ReadSerialNumber());
+}
+
+TEST_F(OverBluetooth, AFavouriteStaysOneWhenTheTakeOverFails)
+{
+    ASSERT_TRUE(protocol->AddBTFavDevice());
+    device.setAnswer('i', [](const QByteArray &) { return QByteArray("@03"); });
+    view->setLinkWorker(&lent);
+    ASSERT_FALSE(isReady());
+    view->setLinkWorker(nullptr);
+    EXPECT_TRUE(protocol->IsBTFavDevice());
 }
 
 } // namespace

@@ -103,6 +103,11 @@ TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
     EXPECT_TRUE(lines[2].startsWith("3\t5A")) << "round the ring";
 
     EXPECT_EQ(hidden({choose("advanced"), "cancel", choose("advanced"), "ok"}), bilevel ? "Ps#c" : "Psv#c");
+
+    device.setAnswer('P', [](const QByteArray &) { return QByteArray("@03"); });
+    hidden({choose("advanced"), "ok", choose("lastSettings"), readListing(listing = {}), "cancel"});
+    EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
+    EXPECT_FALSE(listing.isEmpty()) << "the menu has come back";
 }
 
 TEST_P(Servicing, TheConsoleShowsAnswersButNoKey)
