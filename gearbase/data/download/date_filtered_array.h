@@ -222,15 +222,15 @@ private:
         const auto count = [&](auto condition) {
             return static_cast<int>(std::ranges::partition_point(m_elements, condition) - m_elements.begin());
         };
+        // By nights: what was set before noon of the first day belongs to the night before.
+        const int before = count([&](const auto &element) { return element->GetNCDate() < m_lower; });
         if (HasElementBetween(m_lower, m_upper)) {
-            m_first = count([&](const auto &element) { return element->GetNCDate() < m_lower; });
+            m_first = before;
             m_last = count([&](const auto &element) { return element->GetNCDate() <= m_upper; }) - 1;
             if (includePrevious && m_first > 0)
                 --m_first;
         } else if (!IsEmpty()) {
-            const int notLater =
-                count([&](const auto &element) { return element->GetDateTime() <= m_lower; });
-            m_first = includePrevious ? std::max(notLater - 1, 0) : 0;
+            m_first = includePrevious ? std::max(before - 1, 0) : 0;
             m_last = includePrevious ? m_first : -1;
         }
         return GetViewCount();

@@ -73,11 +73,6 @@ void CKestoBaseData::SetFilterBounds(const CMyOleDateTime &from, const CMyOleDat
 {
     m_sessions.SetFilter(from, to, false);
     m_settings.SetFilter(from, to, true);
-    // Without a change in the period one record is shown: that in force when the first night begins, at noon.
-    if (m_settings.IsFilterActive() && !m_settings.HasElementBetween(from, to)) {
-        const CMyOleDateTime endOfMorning = from + CMyOleDateTimeSpan(0, 11, 59, 59);
-        m_settings.SetFilter(endOfMorning, endOfMorning, true);
-    }
 }
 
 void CKestoBaseData::DisplaySessionOverlapProblem() const
