@@ -13,6 +13,7 @@
 #include "gearbase/dialogs/card/card_writing.h"
 #include "gearbase/dialogs/preferences/preference_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
+#include "plugin/settings/factory_notice.h"
 
 #include <QLabel>
 #include <QVBoxLayout>
@@ -27,22 +28,6 @@ void showPatient(AppShell &shell, PatientMgrView &manager)
     shell.showIdentityBand(hasPatient, false);
     if (hasPatient)
         manager.UpdateIdentityPanel();
-}
-
-bool hasKnownPrescription(CKVOMainDoc &document)
-{
-    CKestoAutoSettings known;
-    return document.GetLastDownloadSettings(known);
-}
-
-QLabel *makeFactoryValuesNotice()
-{
-    auto *notice = new QLabel(text(Txt::CardStartsFromFactoryValues));
-    notice->setObjectName("factoryValues");
-    notice->setFont(look::font(10, true));
-    notice->setStyleSheet("color: " + look::bad.name());
-    notice->setAlignment(Qt::AlignCenter);
-    return notice;
 }
 
 } // namespace
@@ -81,8 +66,10 @@ void CardUtilitiesPage::OnPatientCard()
         return refuse(Txt::NoDeviceDefinedForThisPatient, "device-unknown");
     if (!m_manager.PrepareCardObjects(type, SDCARD_CARD_TYPE::Patient))
         return;
-    document.GetLastDownloadSettings(*document.settings());
-    document.settings()->SetSerialNumber(serialNumber);
+    auto &settings = dynamic_cast<CKestoAutoSettings &>(*document.settings());
+    if (!document.GetLastDownloadSettings(settings))
+        settings.markAllAsFactoryValues();
+    settings.SetSerialNumber(serialNumber);
     m_manager.goToPage(Page::CardProgramming);
 }
 
@@ -108,8 +95,8 @@ CardProgrammingPage::CardProgrammingPage(AppShell &shell, PatientMgrView &manage
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
     layout->addStretch();
-    if (card->GetCardType() == SDCARD_CARD_TYPE::Patient && !hasKnownPrescription(shell.document()))
-        layout->addWidget(makeFactoryValuesNotice());
+    if (QLabel *notice = makeFactoryValuesNotice(*settings))
+        layout->addWidget(notice);
     layout->addWidget(list, 0, Qt::AlignHCenter);
     layout->addStretch();
     connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, &shell, card, settings] {

@@ -25,6 +25,7 @@
 #include "plugin/reports/pages/treatment_page.h"
 #include "plugin/reports/waveforms/flow_page.h"
 #include "plugin/reports/waveforms/waveform_page.h"
+#include "plugin/settings/factory_notice.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -113,6 +114,8 @@ public:
         connect(list, &CMgrFormUpldCheckList::writeRequested, this,
                 [this, card, settings, patient] { writeMemoryCard(*card, *settings, patient, this); });
         auto *layout = columnWithMargins(this);
+        if (QLabel *notice = makeFactoryValuesNotice(*settings))
+            layout->addWidget(notice);
         layout->addWidget(list, 1);
         layout->addWidget(addButtons(Txt::Close, Txt{}));
     }

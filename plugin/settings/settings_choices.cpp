@@ -284,4 +284,7 @@ void SettingsEdit::writeTicks(CDeviceSDcard &card) const
         else
             card.ClearMask(static_cast<std::uint16_t>(group));
     }
+    // At a fixed pressure neither the page nor the confirmation shows the expert values.
+    if (mode() != Mode::Automatic)
+        card.ClearMask(Settings::AdvancedAuto);
 }

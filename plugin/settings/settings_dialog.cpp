@@ -3,8 +3,10 @@
 #include "gearbase/dialogs/card/settings_view_base.h"
 #include "plugin/settings/advanced_dialogs.h"
 #include "plugin/settings/command_row.h"
+#include "plugin/settings/factory_notice.h"
 #include "plugin/settings/settings_pages.h"
 
+#include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
 #include <QVBoxLayout>
@@ -17,6 +19,8 @@ CKestoDlgSet::CKestoDlgSet(const CKestoAutoSettings &edited, const CKestoAutoSet
     setWindowTitle(text(Txt::Settings));
     QVBoxLayout *column = columnWithMargins(this);
     column->addWidget(m_pages->makeHeading(makeCardLabel(card)));
+    if (QLabel *notice = card ? makeFactoryValuesNotice(edited) : nullptr)
+        column->addWidget(notice);
     column->addWidget(m_pages, 1);
     QPushButton *restore = makeCommand(Txt::Default, "default", this);
     m_advanced = makeCommand(Txt::AdvancedSettingsButton, "advanced", this);
@@ -31,8 +35,13 @@ CKestoDlgSet::CKestoDlgSet(const CKestoAutoSettings &edited, const CKestoAutoSet
 
     // The main window's shortcuts rest while a modal dialog is open.
     for (const char *keys : {"Ctrl+Alt+F8", "Alt+Shift+F8"})
-        connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, m_pages,
-                &SettingsPages::unlockExpertSettings);
+        connect(new QShortcut(QKeySequence(keys), this), &QShortcut::activated, this,
+                &CKestoDlgSet::OnExpertSettings);
+}
+
+void CKestoDlgSet::OnExpertSettings()
+{
+    m_pages->unlockExpertSettings();
 }
 
 void CKestoDlgSet::ActivateHiddenOptions(bool on)

@@ -18,6 +18,8 @@ public:
 
     /// Offers the advanced settings.
     void ActivateHiddenOptions(bool on);
+    /// Asks for the access code, then shows the expert settings.
+    void OnExpertSettings();
     CKestoAutoSettings GetNewSettings() const;
 
 protected:

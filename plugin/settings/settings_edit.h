@@ -123,7 +123,7 @@ public:
     bool isForCard() const { return m_cardType.has_value(); }
     bool isTicked(Group group) const { return (m_ticks & group) != 0; }
     void setTicked(Group, bool ticked);
-    /// The card's other items stay as they are.
+    /// The card's other items stay as they are. The expert group counts in the automatic mode only.
     void writeTicks(CDeviceSDcard &card) const;
 
 private:

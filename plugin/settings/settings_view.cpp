@@ -22,3 +22,9 @@ void CKestoViewDLGSet::firstShown()
     });
     m_dialog->open();
 }
+
+void CKestoViewDLGSet::runExpertKey(ExpertKey key)
+{
+    if (key == ExpertKey::ExpertSettings && m_dialog && m_dialog->isVisible())
+        m_dialog->OnExpertSettings();
+}

@@ -21,6 +21,7 @@ public:
     }
     void setMemoryCard(std::shared_ptr<CDeviceSDcard> card) override { m_card = std::move(card); }
     void firstShown() override;
+    void runExpertKey(ExpertKey key) override;
 
 private:
     Shell &m_shell;

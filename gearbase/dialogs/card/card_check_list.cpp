@@ -9,13 +9,16 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QScrollArea>
 
+#include <algorithm>
 #include <array>
 
 namespace
 {
 
 constexpr UPLOAD_ITEM targetItem{0}, settingsItem{2};
+constexpr int highestSettings = 180;
 constexpr QColor willBeWritten(231, 185, 138);
 
 /// The groups of a card's mask that mark an item as to be written.
@@ -63,7 +66,6 @@ CMgrFormUpldCheckList::CMgrFormUpldCheckList(std::shared_ptr<CDeviceSDcard> card
     layout->addLayout(grid);
     grid->setSpacing(look::gap);
     grid->setColumnMinimumWidth(0, 180);
-    grid->setColumnMinimumWidth(1, 470);
     grid->setColumnStretch(1, 1);
     for (int position = 0; position < m_card->getNBItems(); ++position)
         addRow(*grid, position);
@@ -72,13 +74,20 @@ CMgrFormUpldCheckList::CMgrFormUpldCheckList(std::shared_ptr<CDeviceSDcard> card
     showItems();
 }
 
+QSize CMgrFormUpldCheckList::sizeHint() const
+{
+    constexpr int roomyWidth = 849;
+    return QFrame::sizeHint().expandedTo({roomyWidth, 0});
+}
+
 void CMgrFormUpldCheckList::addRow(QGridLayout &grid, int position)
 {
     const QString number = QString::number(position);
     const Row row{newCell("label" + number), newCell("item" + number)};
     fill(*row.label, look::headerRow);
     grid.addWidget(row.label, position, 0);
-    grid.addWidget(row.value, position, 1);
+    grid.addWidget(m_card->getItem(position) == settingsItem ? buildSettingsArea(row.value) : row.value,
+                   position, 1);
     grid.setRowMinimumHeight(position, look::buttonHeight); // set on a cell, it would let its lines be cut
     m_rows.push_back(row);
     if (m_card->getItem(position) == targetItem)
@@ -91,6 +100,17 @@ void CMgrFormUpldCheckList::addRow(QGridLayout &grid, int position)
         showItems();
     });
     grid.addWidget(edit, position, 2, Qt::AlignVCenter);
+}
+
+/// A whole prescription has more lines than a small screen has room for.
+QWidget *CMgrFormUpldCheckList::buildSettingsArea(QLabel *lines)
+{
+    m_settingsArea = new QScrollArea;
+    m_settingsArea->setObjectName("settingsLines");
+    m_settingsArea->setFrameShape(NoFrame);
+    m_settingsArea->setWidgetResizable(true);
+    m_settingsArea->setWidget(lines);
+    return m_settingsArea;
 }
 
 QLayout *CMgrFormUpldCheckList::buildButtons()
@@ -125,5 +145,8 @@ void CMgrFormUpldCheckList::showItems()
         row.label->setText(label);
         row.value->setText(value.remove('\r').trimmed());
         fill(*row.value, m_card->GetMask() & groupsOf(item) ? willBeWritten : look::question);
+        if (item == settingsItem)
+            m_settingsArea->setFixedHeight(
+                std::clamp(row.value->sizeHint().height(), look::buttonHeight, highestSettings));
     }
 }

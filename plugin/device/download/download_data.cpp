@@ -183,8 +183,8 @@ void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
     const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
     if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
         m_currentSettings = *settings;
-    else
-        m_currentSettings.SetStackEntry(settingsEntry(header, 0));
+    else if (!m_currentSettings.SetStackEntry(settingsEntry(header, 0)))
+        m_currentSettings.markAllAsFactoryValues();
     if (GetDeviceType() == DeviceType::Auto2730) {
         m_currentSettings.SetModeAutoCPAP(0, false);
         m_currentSettings.SetAutoCPAPMemory(0, false);

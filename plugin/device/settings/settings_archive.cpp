@@ -38,6 +38,8 @@ void CKestoAutoSettings::serializeAuto(Archive &archive)
     archive &m_languageDefined &m_languageSelected &m_configDate &m_values.calibration;
     bool autoRamp = IsAutoRampActivated(); // told by the flags, too
     archive &autoRamp;
+    if (archive.isLoading())
+        m_factoryGroups = HeatedTubeGroup; // its level has no place in the file
 }
 
 void CKestoAutoSettings::SerializeBilevel(Archive &archive)

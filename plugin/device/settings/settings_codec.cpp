@@ -308,10 +308,13 @@ bool CKestoAutoSettings::SetPairoAdvancedSettings(QByteArrayView parameters)
 
 bool CKestoAutoSettings::SetStackEntry(QByteArrayView entry)
 {
-    if (IsBilevel())
-        return SetSettings(entry);
-    if (!decode(Order(programmedOrder).first(stackEntrySize), entry, *this))
+    if (!(IsBilevel() ? SetSettings(entry)
+                      : decode(Order(programmedOrder).first(stackEntrySize), entry, *this)))
         return false;
+    // The device's memory records the prescription only; it tells these over the link alone.
+    m_factoryGroups = PressureUnitGroup | Humidifier | HeatedTubeGroup | Brightness | AutoStart;
+    if (IsBilevel())
+        return true;
     if (m_values.flags & 0x01)
         SetHumidifierPCBDetected(true);
     if (m_values.flags & 0x02)

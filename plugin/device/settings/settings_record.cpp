@@ -73,6 +73,7 @@ void CKestoAutoSettings::InitMembers()
     m_lcd.clear();
     m_languageDefined = m_languageSelected = 0;
     m_configDate = {};
+    m_factoryGroups = 0;
     std::ranges::copy(firstPrescription, m_block.bytes.begin());
     std::ranges::copy(firstDefaults, m_block.bytes.begin() + Block::Defaults);
 }

@@ -131,6 +131,10 @@ public:
     bool IsBilevelS() const { return GetDeviceType() == DeviceType::Bilevel2710; }
     bool IsBilevelST() const { return GetDeviceType() == DeviceType::Bilevel2720; }
 
+    /// The record stands for a device, but its source did not tell this group. Neither stored nor compared.
+    bool holdsFactoryValues(Group group) const { return (m_factoryGroups & group) != 0; }
+    void markAllAsFactoryValues() { m_factoryGroups = ~0U; }
+
     int GetPourcentDimAmpPause() const { return m_values.pauseDecrease; }
     void SetPourcentDimAmpPause(int percent);
 
@@ -358,4 +362,5 @@ private:
     QString m_lcd;
     std::uint32_t m_languageDefined = 0, m_languageSelected = 0;
     CMyOleDateTime m_configDate;
+    std::uint32_t m_factoryGroups = 0;
 };

@@ -91,7 +91,8 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
     if (groups & MaskLeakGroup)
         add(Txt::TheoriticalMaskLeak, QString::number(GetTheoreticalMaskLeakValue()));
     if (groups & PatientLock)
-        lines.push_back(IsLockON() ? QStringLiteral(" ") : text(Txt::EditableByThePatient));
+        lines.push_back(text(Txt::EditableByThePatient) +
+                        (IsLockON() ? g_LabelSeparator + text(Txt::No_2332) : QString()));
     return static_cast<int>(lines.size() - before);
 }
 

@@ -1,5 +1,6 @@
 #include "app/patients/filing/device_data_file.h"
 #include "gearbase/data/card/settings_card.h"
+#include "gearbase/data/download/download_header.h"
 #include "plugin/device/settings/settings_record.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
@@ -51,6 +52,47 @@ TEST_F(CardPages, PrepareAPatientCardForThePatientsDevice)
     EXPECT_EQ(dynamic_cast<CKestoAutoSettings &>(*shell.document().settings()).GetConsPressure(), 111);
 }
 
+TEST_F(CardPages, NameTheFactoryValuesAmongThePatientsSettings)
+{
+    constexpr auto fromLink = COMPLIANCE_ORIGIN::DirectLink, fromCard = COMPLIANCE_ORIGIN::SdCard;
+    constexpr int bothAccessories = 0x03;
+    const struct {
+        COMPLIANCE_ORIGIN origin;
+        int accessories;
+        bool isDamaged;
+        const char *named;
+    } downloads[] = {
+        {fromLink, 0, false, ""},
+        {fromLink, bothAccessories, false, "Heated tube"},
+        {fromCard, 0, false, "Presso Start, Pressure unit, Display brightness"},
+        {fromCard, bothAccessories, false,
+         "Presso Start, Pressure unit, Display brightness, Humidifier, Heated tube"},
+        {fromCard, 0, true, "The settings start from factory values, not from the patient's prescription."}};
+    view.selectPatient("P1");
+    shell.document().patient()->SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true);
+    int minute = 10;
+    for (const auto &[origin, accessories, isDamaged, named] : downloads) {
+        DeviceDescription device = usedDevice(1);
+        device.settings.flags = accessories;
+        device.sessions[0].settings = device.settings;
+        device.sessions[0].damaged = isDamaged;
+        QByteArray image = MemoryImage(device).download();
+        DownloadHeader header = *DownloadHeader::fromBytes(image);
+        header.origin = origin;
+        header.settingsStackCount = 0;
+        const auto data = readDevice(device);
+        data->SetRawData(image.replace(0, DownloadHeader::size, header.toBytes()));
+        dynamic_cast<CKestoAutoSettings &>(*data->GetCurrentSettings()).SetEnableDisableFlag(accessories);
+        ASSERT_TRUE(SaveDataFile(*data, "P1", root + QString("/P1_KV/P1_2024040112%1.kv2").arg(++minute)));
+
+        view.showPage(Page::CardUtilities);
+        click("patientCard");
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        const auto *notice = view.findChild<QLabel *>("factoryValues");
+        EXPECT_EQ(notice ? notice->text().section('\n', 1).toStdString() : "", named);
+    }
+}
+
 TEST_F(CardPages, PrepareAMaintenanceCardForATypeOfDevice)
 {
     view.selectPatient("P1");
@@ -69,6 +111,11 @@ TEST_F(CardPages, PrepareAMaintenanceCardForATypeOfDevice)
     EXPECT_EQ(shell.pages().current, Page::CardProgramming);
     EXPECT_EQ(shell.document().settings()->GetDeviceType(), DeviceType::Bilevel2720);
     EXPECT_EQ(shell.document().cardSettings()->GetCardType(), SDCARD_CARD_TYPE::Maintenance);
+
+    view.resize(680, 600);
+    QApplication::processEvents();
+    const QWidget &edit = find<QWidget>("edit2");
+    EXPECT_EQ(edit.visibleRegion(), edit.rect()) << "also in a narrow window";
 }
 
 TEST_F(CardPages, ImportWithoutACurrentPatient)

@@ -70,6 +70,7 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     edit("connection", {"ok"});
     EXPECT_EQ(profile.text("CONNECTION", "Type"), "USB");
     edit("connection", {"bluetooth", "ok"});
+    edit("connection", {"ok"}); // opens on what is stored
     EXPECT_EQ(profile.text("CONNECTION", "Type"), "BT");
     EXPECT_EQ(profile.text("CONNECTION", "RS232Port"), "ttyS1");
     edit("units", {"imperial", "ok"});
@@ -84,7 +85,8 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     click("language2057");
     EXPECT_EQ(shell.languageId, 2057);
     EXPECT_EQ(shell.pages().current, Page::Language);
-    EXPECT_EQ(shell.asked, QStringList({"connectionTypeChanged", "connectionTypeChanged", "setLanguage"}));
+    EXPECT_EQ(shell.asked, QStringList({"connectionTypeChanged", "connectionTypeChanged",
+                                        "connectionTypeChanged", "setLanguage"}));
 }
 
 TEST_F(ConfigurationPages, StoreTheThresholdsOfTheAnalysisWhenTheyWereChanged)

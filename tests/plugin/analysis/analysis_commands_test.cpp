@@ -5,7 +5,9 @@
 #include "common/pdf_report/document/pdf_options.h"
 #include "plugin/analysis/report_printing.h"
 #include "plugin/analysis/session_facts.h"
+#include "plugin/device/settings/card_file.h"
 #include "plugin/reports/pages/device_report_page.h"
+#include "plugin/settings/settings_dialog.h"
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
 #include "tests/support/full_disk.h"
@@ -16,6 +18,7 @@
 
 #include <QCheckBox>
 #include <QDir>
+#include <QLabel>
 #include <QPointer>
 #include <QTreeWidget>
 
@@ -125,6 +128,21 @@ TEST_F(Analysis, OtherDataBringNewPagesAndWithoutASessionTheGlobalInformation)
     EXPECT_EQ(notifier->messages(),
               (std::vector{text(Txt::NoDataAvailable), text(Txt::PleaseSelectAPeriodToAnalyse),
                            text(Txt::FunctionNotAvailableForThisTypeOf)}));
+}
+
+TEST_F(Analysis, ThePatientCardAndItsEditorTellOfFactoryValues)
+{
+    const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
+    data->currentSettings() = dynamic_cast<const DeviceSession &>(*data->GetSession(0)).GetSettings();
+    view.showData(data, patient);
+    const auto expectNotice = [](const QDialog &box) {
+        const auto *notice = box.findChild<QLabel *>("factoryValues");
+        EXPECT_TRUE(notice && notice->text().contains("Display brightness"));
+    };
+    const BoxScript user({{expectNotice, "ok"}});
+    view.runReport(ReportCommand::PatientCard);
+    CKestoAutoSDCard card(SDCARD_CARD_TYPE::Patient, true);
+    expectNotice(CKestoDlgSet(data->currentSettings(), data->currentSettings(), &card));
 }
 
 TEST_F(Analysis, StoresNewThresholdsBesideWhatAnotherComputerHasWritten)

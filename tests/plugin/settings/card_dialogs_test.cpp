@@ -86,6 +86,19 @@ TEST_F(CardDialogs, GrowsWithTheLinesOfThePrescription)
     EXPECT_GE(lines.height(), lines.sizeHint().height());
 }
 
+TEST_F(CardDialogs, EveryLineOfTheSettingsCanBeReadOnASmallScreen)
+{
+    list.show();
+    card->SetMask(0x63F4);
+    pressInNextBox("ok");
+    click(list, "edit1");
+    QApplication::processEvents();
+    const auto &lines = control<QLabel>(list, "item1");
+    EXPECT_GE(lines.height(), (lines.text().count('\n') + 1) * lines.fontMetrics().height());
+    EXPECT_GE(lines.visibleRegion().boundingRect().height(), 8 * lines.fontMetrics().height());
+    EXPECT_LT(list.height(), 520);
+}
+
 TEST_F(CardDialogs, OnlyYesConfirms)
 {
     for (const QString button : {"yes", "no"}) {

@@ -200,6 +200,29 @@ TEST_F(SettingsDialog, TheTicksStartFromTheCardAndOnlyOkWritesThem)
     }
 }
 
+TEST_F(SettingsDialog, EveryGroupLeftOnACardStandsInItsConfirmation)
+{
+    for (const auto &[type, mode] : {std::pair(DeviceType::Auto2700, "apap"),
+                                     {DeviceType::Auto2700, "cpap"},
+                                     {DeviceType::Bilevel2720, "bpap"}}) {
+        CKestoAutoSDCard card(SDCARD_CARD_TYPE::Maintenance, true);
+        card.SetMask(0xFFFF);
+        const Settings record(type); // that of a bilevel device is locked
+        CKestoDlgSet dialog(record, record, &card);
+        activate(dialog);
+        press(dialog, mode);
+        pressKey(dialog, "pressureGroup", Qt::Key_Space);
+        press(dialog, "ok");
+        EXPECT_EQ(bool(card.GetMask() & Settings::AdvancedAuto), mode == QString("apap")) << mode;
+        for (unsigned group = 1; group <= 0x8000; group <<= 1) {
+            std::vector<QString> lines;
+            dialog.GetNewSettings().GetStrSettings(lines, card.GetMask() & group);
+            EXPECT_EQ(!lines.empty() && !lines[0].trimmed().isEmpty(), bool(card.GetMask() & group))
+                << mode << ' ' << group;
+        }
+    }
+}
+
 TEST_F(SettingsDialog, TheAdvancedDialogWritesMovedRowsAndKeepsADetector)
 {
     useStep(0);

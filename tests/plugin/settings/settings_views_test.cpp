@@ -45,6 +45,9 @@ TEST_F(SettingsViews, WithACardOkHandsBackRecordAndGroupsAndCancelNothing)
             const std::unique_ptr<MainPaneView> view(create(*this, nullptr));
             open(*view, true);
             EXPECT_EQ(closed, 0);
+            giveCode("pebble");
+            view->runExpertKey(ExpertKey::ExpertSettings);
+            EXPECT_FALSE(part(*view->pane(), "expertGroup").isHidden());
             press(*view->pane(), accepts ? "ok" : "cancel");
             EXPECT_EQ(closed, 1);
             EXPECT_EQ(record->GetMaxPressure(), accepts ? 150 : 140);

@@ -67,6 +67,11 @@ void timeShift(QWidget *parent)
     CSetTimeShiftDlg(-6, parent).exec();
 }
 
+void targetDevice(QWidget *parent)
+{
+    CTargetDlg(DeviceType::Bilevel2720, parent).exec();
+}
+
 void provider(QWidget *parent)
 {
     CSetProviderDataDlg({{}, "Sleep Care", "S. Martin", "1 Main Street"}, {}, parent).exec();
@@ -100,6 +105,7 @@ std::vector<Box> deviceDialogs()
         {"units", units},
         {"patient-reference", patientReference},
         {"time-shift", timeShift},
+        {"target-device", targetDevice},
         {"provider", provider},
         {"recording-periods", recordingPeriods},
     };

@@ -51,6 +51,14 @@ void forCard(QWidget *parent)
     CKestoDlgSet(prescription(type), Settings(type), &card, parent).exec();
 }
 
+void withFactoryValues(QWidget *parent)
+{
+    CKestoAutoSDCard card(SDCARD_CARD_TYPE::Patient, true);
+    Settings recorded = prescription(DeviceType::Auto2700);
+    recorded.SetStackEntry(QByteArray::fromHex("50a4320f1e038c413c3c8201"));
+    CKestoDlgSet(recorded, Settings(), &card, parent).exec();
+}
+
 template <DeviceType type>
 void advanced(QWidget *parent)
 {
@@ -106,6 +114,7 @@ std::vector<Box> settingsDialogs()
         {"settings-cpap", forDevice<DeviceType::Auto2730>},
         {"settings-bilevel", forDevice<DeviceType::Bilevel2720>},
         {"settings-auto-card", forCard<DeviceType::Auto2700, SDCARD_CARD_TYPE::Maintenance>},
+        {"settings-factory-values", withFactoryValues},
         {"settings-bilevel-card", forCard<DeviceType::Bilevel2710, SDCARD_CARD_TYPE::Patient>},
         {"advanced-auto", advanced<DeviceType::Auto2700>},
         {"advanced-bilevel", advanced<DeviceType::Bilevel2720>},

@@ -90,6 +90,9 @@ TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
         click(unopened, box);
     EXPECT_EQ(refusalOf(unopened), "");
     EXPECT_EQ(unopened.GetAP(), given);
+    const CSetComplianceValuesPSh withoutCentral(given, {.centralEvents = false});
+    EXPECT_FALSE(control(withoutCentral, "withoutCentralApnoeas").isEnabled());
+    EXPECT_TRUE(control(withoutCentral, "allEvents").isEnabled());
 
     CSetComplianceValuesPSh opened(given, {});
     visitPages(opened);

@@ -99,5 +99,16 @@ TEST(PreferenceDialogs, CopyTheLogoOfTheProviderWhenAllIsAccepted)
     dialog.accept();
     EXPECT_EQ(dialog.provider().logoFile, "");
     EXPECT_TRUE(told->messages().empty());
+
+    CSetProviderDataDlg uncopied(before, home.file("logo.bmp/no folder"));
+    onNextBox([&](QDialog &box) {
+        box.findChild<QLineEdit *>("fileNameEdit")->setText(home.file("logo.bmp"));
+        box.accept();
+    });
+    uncopied.findChild<QPushButton *>("browse")->click();
+    uncopied.accept();
+    EXPECT_NE(uncopied.result(), QDialog::Accepted);
+    EXPECT_EQ(uncopied.provider().logoFile, "");
+    EXPECT_EQ(told->messages().size(), 1U);
     RecordingNotifier::restore();
 }

@@ -232,7 +232,7 @@ TEST(SettingsRecord, MainSettingsOfAnAutoDevice)
                      "Theoritical mask leak : 0", "Editable by the patient"}));
     s.setLockON(true);
     EXPECT_EQ(mainSettings(s, Settings::PatientLock | Settings::Brightness),
-              QStringList({"Display brightness : 5", " "}));
+              QStringList({"Display brightness : 5", "Editable by the patient : No"}));
 }
 
 TEST(SettingsRecord, BilevelRows)
