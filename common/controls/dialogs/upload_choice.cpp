@@ -8,6 +8,7 @@
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QRadioButton>
 
 namespace
@@ -46,7 +47,9 @@ CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mo
     if (!(sessions.first == sessions.last))
         m_date->setDateRange(calendarDate(sessions.first), calendarDate(sessions.last));
     m_date->setDate(calendarDate(sessions.proposed));
-    connect(m_date, &QDateEdit::dateChanged, this, [this] { m_modes->button(1)->setChecked(true); });
+    const auto chooseSinceDate = [this] { m_modes->button(1)->setChecked(true); };
+    connect(m_date, &QDateEdit::dateChanged, this, chooseSinceDate);
+    connect(m_date->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, chooseSinceDate);
 
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);

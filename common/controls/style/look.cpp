@@ -170,15 +170,12 @@ private:
 /// @name stands for the colour of that name.
 const char *const sheet = R"(
 QPushButton { background: @panel; border: 1px solid @border; border-radius: 4px; padding: 0 14px;
-              min-height: 28px; min-width: 66px; }
-QPushButton:hover { background: @hover; border-color: @accent; }
+              min-height: 28px; min-width: 66px; outline: none; }
+QPushButton:hover, QPushButton:focus { background: @hover; border-color: @accent; }
 QPushButton:pressed, QPushButton:checked { background: @selection; border-color: @accent; }
-QPushButton:focus { border-color: @accent; outline: 1px solid @accent; outline-offset: -4px;
-                    outline-radius: 2px; }
 QPushButton:default { background: @accent; border-color: @accent; color: @textOnAccent; }
-QPushButton:default:hover { background: @accentHover; }
+QPushButton:default:hover, QPushButton:default:focus { background: @accentHover; }
 QPushButton:default:pressed { background: @accentPressed; }
-QPushButton:default:focus { outline: 1px solid @textOnAccent; outline-offset: -4px; outline-radius: 2px; }
 QPushButton[pictureOnly="true"] { min-width: 28px; padding: 0 4px; }
 QPushButton:disabled { background: @disabledPanel; border-color: @softBorder; color: @disabledText; }
 

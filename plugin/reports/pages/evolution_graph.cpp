@@ -75,7 +75,7 @@ void CGraphEvolutionTT::placeBands(int bottom)
 /// scroll. A band gives a day twice the size of the X axis's font, in which it writes nothing on screen.
 void CGraphEvolutionTT::narrowDays()
 {
-    constexpr double narrowest = 3.5, widest = 16, spareDays = 2;
+    constexpr double narrowest = 2.5, widest = 16, spareDays = 2;
     const auto layout = m_bands.front()->screenLayout();
     if (!layout)
         return;

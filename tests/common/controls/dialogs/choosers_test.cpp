@@ -56,8 +56,8 @@ TEST(UploadChoice, ATypedDateMayPassOutsideTheSessionsOnItsWay)
     auto *date = dialog.findChild<QDateEdit *>();
     date->setSelectedSection(QDateEdit::DaySection);
     QTest::keyClicks(date, "15112023");
-    QTest::keyClick(date, Qt::Key_Return);
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
+    QTest::keyClick(date, Qt::Key_Return);
     EXPECT_EQ(dialog.chosenDate(), CMyOleDateTime(2023, 11, 15, 0, 0, 0));
 }
 
