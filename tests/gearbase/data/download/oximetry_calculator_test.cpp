@@ -36,17 +36,20 @@ protected:
 TEST(OximetryCalculator, SkipsExcludedAndMissingSamples)
 {
     DrawnRecording recording;
-    // 60 samples of 80, 10 of 90, 110 of 96, the rest missing or excluded
-    recording.add("SPO", 1, drawn(300, {{0, 60, 80}, {60, 70, 90}, {180, 240, 0}, {240, 300, 50}}, 96));
+    // 60 samples of 80, 10 of 90, one of 100, 109 of 96, the rest missing or excluded
+    recording.add(
+        "SPO", 1,
+        drawn(300, {{0, 60, 80}, {60, 70, 90}, {70, 71, 100}, {180, 239, 0}, {239, 240, 101}, {240, 300, 50}},
+              96));
     recording.add("LK", 1, drawn(300, {{0, 100, 10}, {100, 200, 255}, {200, 240, -1}, {240, 300, 200}}, 20));
     recording.SaveZI(-1, 60, 240);
     Figures figures(&recording);
     figures.ComputeAll();
     EXPECT_TRUE(figures.HasSat());
     EXPECT_EQ(figures.GetSat().minimum, 80);
-    EXPECT_EQ(figures.GetSat().maximum, 96);
+    EXPECT_EQ(figures.GetSat().maximum, 100);
     EXPECT_EQ(figures.GetSat().count, 180);
-    EXPECT_EQ(figures.GetAvgSatString(), "90 %"); // (60 x 80 + 10 x 90 + 110 x 96) / 180 = 90.3
+    EXPECT_EQ(figures.GetAvgSatString(), "90 %"); // 16264 / 180 = 90.4
     EXPECT_EQ(figures.GetMinSatString(), "80 %");
     EXPECT_NEAR(figures.GetDESATTpsInf90(), 33.3, 0.1);
     EXPECT_EQ(figures.GetLeak().count, 100);
@@ -72,6 +75,7 @@ TEST(OximetryCalculator, HandsOnEventsOutsideExcludedTime)
                          scoredEvent(EventClass::Apnoea, device, 110, 10),    // excluded
                          scoredEvent(EventClass::Hypopnoea, device, 310, 10), // in the ramp
                          scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 400, 40),
+                         scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 450, 25),
                          scoredEvent(EventClass::MaskDisconnected, EventOrigin::Pc, 500, 200),
                          scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 800, 10)});
     recording.SaveZI(-1, 50, 100);
@@ -84,7 +88,7 @@ TEST(OximetryCalculator, HandsOnEventsOutsideExcludedTime)
         figures.ApplyAnalyzeParameters(parameters);
         EXPECT_TRUE(figures.HasEvents());
         EXPECT_EQ(figures.GetAHTotCpt(), expected);
-        EXPECT_EQ(figures.GetNbDesat(), 1);
+        EXPECT_EQ(figures.GetNbDesat(), 2);
         EXPECT_EQ(figures.GetLongestDesat().GetTotalSeconds(), 40);
         EXPECT_EQ(figures.cordixEvents, 1);
     }
@@ -114,6 +118,12 @@ TEST(OximetryCalculator, IndexesCountTheAnalysedTime)
     figures.ComputeAll();
     EXPECT_EQ(figures.GetAnalysisDuration().GetTotalSeconds(), 510 - 180)
         << "the mask was off for three minutes";
+
+    recording.SaveZI(-1, 29, 440);
+    figures.ComputeAll();
+    figures.ApplyAnalyzeParameters(AnalyzeParameters());
+    EXPECT_EQ(figures.GetAnalysisDurationInMin(), 6) << "a second begins a minute";
+    EXPECT_EQ(figures.GetDESATIndexString(false), "20.0 evts/h") << "an SpO2 with the mask off adds no time";
 }
 
 TEST(OximetryCalculator, StaysWithItsOwnDataSet)

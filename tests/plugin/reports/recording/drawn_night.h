@@ -66,6 +66,16 @@ struct DrawnNight : TestHome, RecordedPatient {
         data->SetModifiedFlag(true);
     }
 
+    /// Other values for some seconds of a channel.
+    void redraw(const QString &code, std::initializer_list<Drawn> seconds)
+    {
+        ChannelSpec &channel = *data->GetChannelMgr().GetChannel(code);
+        for (const auto &[first, end, value] : seconds)
+            std::fill_n(channel.GetDataSignal().begin() + first * channel.rate(),
+                        (end - first) * channel.rate(), value);
+        data->SetModifiedFlag(true);
+    }
+
     /// They last `duration`, then a second more each; the first `linked` are followed by a desaturation.
     void add(int count, EventClass eventClass, EventSubClass subClass, EventOrigin origin, float start,
              float duration, int linked = 0)

@@ -115,6 +115,67 @@ TEST(RecordingCalculator, EventsByPressure)
     }
 }
 
+TEST(RecordingCalculator, TheDevicesEventsTakeThePressureAtTheirStartAndScoredOnesItsMean)
+{
+    DrawnNight night;
+    night.data->m_events.clear();
+    for (const EventOrigin origin : {EventOrigin::Device, EventOrigin::Manual}) // 5 s at 44, 15 s at 100
+        night.add(1, EventClass::Apnoea, EventSubClass::Central, origin, 595, 20);
+    EXPECT_EQ(classes(night.figures().GetDevEvtByPressure()[CentralApnoeas]), "1:1.0");
+    EXPECT_EQ(night.figures().GetCDXEvtByPressure(ScoredKind::CentralApnoea)[6], 1); // 86
+}
+
+TEST(RecordingCalculator, AScoredMixedHypopnoeaCountsInTheTotalAlone)
+{
+    DrawnNight night;
+    night.add(1, EventClass::Hypopnoea, EventSubClass::Mixed, EventOrigin::Manual, 300, 20);
+    EXPECT_EQ(written(night.figures().GetAHByPositionString(AllPositions)), "74.0 (37)");
+    EXPECT_EQ(written(night.figures().GetObsAHString()), "42.0 (21)");
+    EXPECT_EQ(written(night.figures().GetHypTotString()), "38.0 (19)");
+}
+
+TEST(RecordingCalculator, TimeWithTheMaskOffLeavesTheWholeButNoPosition)
+{
+    DrawnNight night;
+    addDrawnChannel(night.data->GetChannelMgr(), ChannelSpec::GetNSDCH_Name(), 25,
+                    drawn(25 * 2400, {{25 * 250, 25 * 425, 1}}));
+    night.data->ParseIn01();
+    const Calculator &f = night.figures();
+    ASSERT_EQ(f.GetAnalysisDurationInMin(), 27);
+    EXPECT_EQ(written(f.GetAHIString()), "24.4 evts/h");
+    EXPECT_EQ(written(f.GetAHByPositionString(AllPositions)), "80.0 (36)");
+    EXPECT_EQ(written(f.GetAHByPositionString(OnBack)), "68.0 (17)");
+}
+
+TEST(RecordingCalculator, StandingAndAnUnknownPositionAreOffTheBackAtAnySamplingRate)
+{
+    DrawnNight night;
+    ChannelSpec twiceASecond("POS", 0, 255, 2, 8, 0, MarkerType);
+    twiceASecond.GetDataSignal().assign(2 * 2400, 32);
+    *night.data->GetChannelMgr().GetChannel("POS") = twiceASecond;
+    night.redraw("POS", {{900, 1260, 160}, {1260, 1500, 223}, {1500, 1800, 31}});
+    const Calculator &f = night.figures();
+    EXPECT_EQ(written(f.GetPositionTimeString(NotOnBack)), "33.33%");
+    EXPECT_EQ(written(f.GetAHByPositionString(Standing)), "50.0 (5)");
+    EXPECT_EQ(written(f.GetAHByPositionString(NotOnBack)), "60.0 (10)");
+}
+
+TEST(RecordingCalculator, ValuesAtTheEdgesOfTheirClasses)
+{
+    DrawnNight night(DeviceType::Bilevel2720);
+    night.redraw("PRE", {{1500, 1740, 100}});
+    for (int minute = 10; minute < 29; ++minute)
+        night.redraw("PRE", {{60 * minute, 60 * minute + 24, 99}}); // a mean of 99.6
+    EXPECT_EQ(night.figures().GetPressurePercentile(), 100);
+
+    std::fill_n(night.data->GetChannelMgr().GetChannel("LK")->GetDataResult().begin() + 600, 100, 19);
+    night.data->SetModifiedFlag(true);
+    EXPECT_EQ(night.figures().GetLeakOverLimitPercent(), 20) << "each leak has a limit of its own";
+
+    night.redraw("LK", {{100, 200, 173}, {1490, 1520, 250}}); // 104 and 150 l/min
+    EXPECT_EQ(classes(night.figures().GetAsynchronyByLeak()), "10:2.0 11:4.0");
+}
+
 TEST(RecordingCalculator, NothingIsKnownWithoutLimitsBreathsOrAnalysedTime)
 {
     DrawnNight night(DeviceType::Bilevel2710);

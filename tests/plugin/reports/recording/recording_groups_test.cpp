@@ -1,6 +1,5 @@
-#include "common/graphs/charts/graph.h"
-#include "gearbase/analysis/pages/report_writer.h"
 #include "plugin/reports/recording/recording_groups.h"
+#include "tests/plugin/reports/groups/written_report.h"
 #include "tests/plugin/reports/recording/drawn_night.h"
 
 #include <gtest/gtest.h>
@@ -10,54 +9,9 @@ namespace
 
 constexpr auto autoDevice = DeviceType::Auto2700, bilevelDevice = DeviceType::Bilevel2720;
 
-/// A report as text: a line for each row, with "|" between its cells.
-struct Report {
-    ReportContent content;
-    ReportWriter writer{content};
-
-    std::string titles() const
-    {
-        QStringList titles{content.reportData().title};
-        for (const ReportGroup &group : content.reportData().groups)
-            titles << group.title.section(" (", 0, 0) + (group.graphs.empty() ? "" : "*");
-        return titles.join('|').toStdString();
-    }
-    std::string rows(const QString &title) const
-    {
-        QStringList lines;
-        const auto add = [&](QStringList cells) {
-            for (QString &cell : cells)
-                cell = cell.simplified();
-            while (!cells.isEmpty() && cells.back().isEmpty())
-                cells.removeLast();
-            if (!cells.isEmpty())
-                lines << cells.join('|');
-        };
-        for (const ReportGroup &group : content.reportData().groups) {
-            if (group.title.section(" (", 0, 0) != title)
-                continue;
-            for (const auto &entry : group.entries) {
-                if (const auto *item = std::get_if<CReportWndItem>(&entry)) {
-                    add(QStringList(item->caption) + item->value.split('\t'));
-                    continue;
-                }
-                const Table &table = *std::get<const Table *>(entry);
-                for (int row = 0; row < table.rowCount(); ++row) {
-                    QStringList cells;
-                    for (int column = 0; column < table.columnCount(); ++column)
-                        cells << table.cellText(column, row);
-                    add(cells);
-                }
-                add({table.legend()});
-            }
-        }
-        return lines.join('\n').toStdString();
-    }
-};
-
 struct ReportedNight : DrawnNight {
     using DrawnNight::DrawnNight;
-    Report device, cordix;
+    WrittenReport device, cordix;
 
     void update() { UpdateReportContent(device.writer, cordix.writer, *analysis); }
 };
@@ -106,7 +60,7 @@ TEST(RecordingGroups, OximetryOfAnAutoDevice)
 {
     ReportedNight night(autoDevice, false);
     night.update();
-    const Report &report = night.device;
+    const WrittenReport &report = night.device;
     EXPECT_EQ(report.rows("Recording"),
               "Start|05/03/2024 22:30:00\nEnd|05/03/2024 23:10:00\nDuration|00:40:00\n"
               "Excluded time|00:10:00\nAnalysis duration|00:30:00");
@@ -130,6 +84,9 @@ CNT Apnoeas|4.0|2|30.0|31.0|30.5
 CNT Hypopnoeas|2.0|1|18.0|18.0|18.0
 SNG|12.0|6
 FL Runs|14.0|7)");
+    EXPECT_EQ(report.graph("Respiratory events"), "4:8.0 10:2.0|20:6.0|10:4.0||4:12.0|10:14.0");
+    EXPECT_EQ(report.graph("Pressure"), "4:34.5 10:51.7 20:13.8");
+    EXPECT_EQ(report.graph("Unintentional leaks"), "4:6.0 10:12.0 20:39.0");
 
     for (const auto &[apnoeas, hypopnoeas, index, centralRows] :
          {std::tuple{1U, 0U, "18.0", 1}, {0U, 1U, "20.0", 1}, {1U, 1U, "16.0", 0}}) {
@@ -139,7 +96,42 @@ FL Runs|14.0|7)");
         night.update();
         EXPECT_TRUE(report.rows("Main Elements").starts_with(std::string("AHI total|") + index));
         EXPECT_EQ(QString::fromStdString(report.rows("Respiratory events")).count("CNT"), centralRows);
+        EXPECT_EQ(QString::fromStdString(report.rows("Respiratory events")).count("\nAHI|"), centralRows);
     }
+}
+
+TEST(RecordingGroups, FollowThePatientsThresholds)
+{
+    ReportedNight night;
+    AnalyzeParameters &thresholds = night.patient->GetAP();
+    thresholds.setPercentOfTimeAtPr(50);
+    thresholds.setPercentOfTimeAtLk(30);
+    thresholds.setDispWO_ApneaCNT(1);
+    for (const auto &[withoutRamp, title, index] : {std::tuple{0U, "(including ramp)", "AHI total"},
+                                                    {1U, "(excluding ramp)", "AHI total (w/o ramp)"}}) {
+        thresholds.setExcludeEvtInRamp(withoutRamp);
+        night.analysis->applyThresholds();
+        night.update();
+        EXPECT_TRUE(night.device.content.reportData().groups.at(1).title.contains(title)) << title;
+        const std::string synthesis = night.cordix.rows("Synthesis");
+        EXPECT_TRUE(synthesis.ends_with(index + std::string(R"(|18.0 evts/h
+P.50%|10.0 cmH2O|Average pressure|9.4 cmH2O
+L.30%|6 l/min|Average unintentional leak|14 l/min
+AHI total: OBS AHI + CNT HI)")))
+            << synthesis;
+    }
+}
+
+TEST(RecordingGroups, TheOuterColumnsByPressureHoldAllThatLiesBeyond)
+{
+    ReportedNight night;
+    night.redraw("PRE", {{60, 180, 30}, {1680, 1740, 210}}); // under 11 apnoeas and 9 hypopnoeas
+    night.add(1, EventClass::Apnoea, EventSubClass::Obstructive, EventOrigin::Manual, 300, 10);
+    night.add(1, EventClass::Hypopnoea, EventSubClass::Obstructive, EventOrigin::Manual, 1600, 10);
+    night.update();
+    const std::string rows = night.cordix.rows("Respiratory events index versus Pressure");
+    EXPECT_NE(rows.find("OBS APN|24.0|"), std::string::npos) << rows;
+    EXPECT_NE(rows.find("|20.0\nCNT APN"), std::string::npos) << rows;
 }
 
 TEST(RecordingGroups, PolygraphyOfAnAutoDevice)
@@ -147,7 +139,7 @@ TEST(RecordingGroups, PolygraphyOfAnAutoDevice)
     ReportedNight night;
     night.patient->SetOxyNotes(CSLDataPatientInfo::BuildOXY_CDXnotes("night", "one\r\ntwo\nthree", "Dr Roy"));
     night.update();
-    const Report &report = night.cordix;
+    const WrittenReport &report = night.cordix;
     EXPECT_EQ(report.rows("Conclusion"), "one\ntwo\nthree");
     EXPECT_EQ(report.rows("Analyst Doctor"), "Dr Roy");
     EXPECT_EQ(report.rows("Synthesis"), R"(CORDIX Polygraphy||Analysis duration|00:30:00 ( 30 min.)
@@ -221,12 +213,20 @@ AHI total|18.0 evts/h)");
     EXPECT_EQ(oximetry.device.rows("Estimated tidal volume"), "Aver.|500 ml\nMin.|400 ml\nMax.|600 ml");
     EXPECT_EQ(oximetry.device.rows("Respiratory Rate"),
               "Average respiratory rate|19 bpm\nMin. respiratory rate|15 bpm\nMax. respiratory rate|>30 bpm");
+    EXPECT_EQ(oximetry.device.graph("Respiratory Rate"), "15:31.0 20:65.5 29:3.4");
+    EXPECT_EQ(oximetry.device.graph("Estimated tidal volume"), "15:400.0 20:555.6 31:500.0");
+    for (const auto &[sample, highest] : {std::pair{155, "|30 bpm"}, {156, "|>30 bpm"}}) { // 30.4 and 30.6
+        oximetry.redraw("R_R", {{1740, 1800, sample}});
+        oximetry.update();
+        EXPECT_TRUE(oximetry.device.rows("Respiratory Rate").ends_with(highest)) << sample;
+    }
 
     ReportedNight night(bilevelDevice);
     night.add(1, EventClass::Asynchrony, EventSubClass::None, EventOrigin::Manual, 0, 3725);
     night.update();
     EXPECT_EQ(night.cordix.rows("Asynchrony events"),
               "Asynchrony index|8.0 evts/h\nLongest asynchrony|62min. 5s");
+    EXPECT_EQ(night.cordix.graph("Asynchrony events"), "10:2.0 40:6.0");
     EXPECT_EQ(night.cordix.rows("Respiratory events"), R"(Index (evts/h)||obstructive|central|Not|total
 ||||qualified
 Apnoeas||22.0 (11)|4.0 (2)|6.0 (3)|34.0 (17)

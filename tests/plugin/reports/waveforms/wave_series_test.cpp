@@ -63,8 +63,8 @@ TEST_F(MinuteSeries, HoldEachSignalOfAMinuteAtItsEnd)
               (Values{45, 11, 128, 0, 0, 0}));
     EXPECT_EQ(valuesAt(series, 1,
                        {Ramp, ObsApnoeas, ObsHypopnoeas, CntApnoeas, CntHypopnoeas, Snores, Runs, Events,
-                        Settings}),
-              (Values{0, 1, 2, 3, 0, 5, 4, 15, 1}));
+                        Settings, Airway}),
+              (Values{0, 1, 2, 3, 0, 5, 4, 15, 1, 0}));
     EXPECT_EQ(valuesAt(series, 2, {Leak, MaskOff}), (Values{255, 128}));
     EXPECT_EQ(valuesAt(series, 3, {Leak, LimitLeak, CntHypopnoeas}), (Values{117, 117, 2}));
     EXPECT_TRUE(series.times.isEnabled(1) && series.times.isEnabled(2) && !series.times.isEnabled(3));

@@ -1,6 +1,8 @@
 #include "plugin/reports/waveforms/minute_series.h"
+#include "plugin/reports/waveforms/window_report.h"
 #include "plugin/reports/waveforms/window_statistics.h"
 #include "tests/plugin/reports/figures/analysed_week.h"
+#include "tests/plugin/reports/groups/written_report.h"
 
 namespace
 {
@@ -121,6 +123,65 @@ TEST_F(WindowStatistics, OfABilevelDevice)
         written({f.percentByRate[at16], f.volumeByRate[at16], f.leakByRate[at16], f.percentByLeak[around20]})
             .toStdString(),
         "41.67 52 40 79.17");
+}
+
+TEST_F(WindowStatistics, ALeakOnItsLimitIsOverItWithItsEventsAlsoInTheRamp)
+{
+    DeviceDescription device;
+    device.sessions = {{{2022, 6, 1, 22, 0, 0},
+                        {{.leak = 117, .centralApnoeas = 1, .centralHypopnoeas = 2, .inRamp = true},
+                         {.leak = 116, .obstructiveApnoeas = 1},
+                         {.leak = 25},
+                         {.leak = 26}}}};
+    auto analysis = analyse(device);
+    exclude(*analysis, {.ramp = true});
+    WaveSeries series = BuildAutoCPAPSeries(analysis->data(), analysis->selectedSessions());
+    const auto f = ComputeAutoCPAPStatistics({series, {0, 4}, false}, analysis->parameters());
+    EXPECT_EQ(written({f.percentOverLimitLeak, f.indexOverLimitLeak, f.indexes[AllApnoeasHypopnoeas]})
+                  .toStdString(),
+              "25 45 15");
+
+    device.type = DeviceType::Bilevel2720;
+    analysis = analyse(device);
+    exclude(*analysis, {});
+    series = BuildBilevelSeries(analysis->selectedSessions());
+    const auto b = ComputeBilevelStatistics({series, {0, 4}, false}, analysis->parameters());
+    constexpr int at15 = 11, around10 = 1, around20 = 2; // 15 and 15.6 l/min
+    EXPECT_EQ(written({b.percentOverLimitLeak, b.limitLeakByRate[at15], b.percentByLeak[around10],
+                       b.percentByLeak[around20]})
+                  .toStdString(),
+              "25 117 25 25");
+}
+
+TEST_F(WindowStatistics, ThePaneShowsAStretchWithThePatientsPercentilesAndItsGraphs)
+{
+    // 50 minutes at 10 cmH2O and 90 l/min with 9 hypopnoeas, 20 at 12 cmH2O and 30 l/min with 4 central
+    // apnoeas
+    WrittenReport pane;
+    const auto write = [&](DeviceType type) {
+        const auto analysis = analyse(type);
+        AnalyzeParameters parameters = analysis->parameters();
+        parameters.setPercentOfTimeAtPr(80);
+        parameters.setPercentOfTimeAtLk(25);
+        analysis->setParameters(parameters);
+        const WaveSeries series = analysis->isBilevel()
+                                      ? BuildBilevelSeries(analysis->selectedSessions())
+                                      : BuildAutoCPAPSeries(analysis->data(), analysis->selectedSessions());
+        UpdateWindowReport(pane.writer, *analysis, {series, {310, 380}, false});
+    };
+    write(DeviceType::Auto2700);
+    EXPECT_EQ(pane.rows("Analysis period"),
+              "Start date|02/06/2022 23:11\nEnd date|03/06/2022 01:20\nAnalysis duration|1 h 10");
+    EXPECT_TRUE(pane.rows("Pressure").starts_with("P.80%|12.0 cmH2O\n"));
+    EXPECT_TRUE(pane.rows("Unintentional leaks").starts_with("|l/min|l/s\nL.25%|30|0.50\n"));
+    EXPECT_EQ(pane.graph("Pressure"), "10:71.4 12:28.6");
+    EXPECT_EQ(pane.graph("Detected events index"), "|10:7.7|12:3.4|||");
+    EXPECT_TRUE(pane.graph("Unintentional leaks").starts_with("10:90.0 12:30.0|"));
+
+    write(DeviceType::Bilevel2720);
+    EXPECT_TRUE(pane.rows("Unintentional leaks").starts_with("L.25%|30 l/min\n"));
+    EXPECT_EQ(pane.graph("Frequency"), "18:28.6 20:71.4");
+    EXPECT_EQ(pane.graph("Estimated tidal volume"), "18:450.0 20:600.0");
 }
 
 } // namespace
