@@ -304,5 +304,5 @@ QString CBrivoBilevelSession::Get_PilotModeString() const
 
 std::vector<std::pair<QString, QString>> CBrivoBilevelSession::Get_SettingsStrings() const
 {
-    return m_settings.GetBilevelSettingsStrings();
+    return m_settings.recordedBilevelSettingsStrings();
 }

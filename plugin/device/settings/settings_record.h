@@ -328,6 +328,8 @@ public:
     QString GetMaxPressureWithPMaxCmdOnAPnea() const;
     /// Labels and values.
     std::vector<std::pair<QString, QString>> GetBilevelSettingsStrings() const;
+    /// The same for the settings of a session or of the past, which do not record the accessories.
+    std::vector<std::pair<QString, QString>> recordedBilevelSettingsStrings() const;
     QString PreprogBilevelModeString() const;
     QString PreprogBilevelPconsString() const;
     QString PreprogBilevelRampString() const;

@@ -263,6 +263,15 @@ std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsS
     return rows;
 }
 
+std::vector<std::pair<QString, QString>> CKestoAutoSettings::recordedBilevelSettingsStrings() const
+{
+    auto rows = GetBilevelSettingsStrings();
+    for (auto &[label, value] : rows)
+        if (label == text(Txt::Humidifier) || label == text(Txt::HeatedTube))
+            value = g_NoValueText;
+    return rows;
+}
+
 QString CKestoAutoSettings::PreprogBilevelModeString() const
 {
     const QString label = text(Txt::Mode) + g_LabelSeparator;

@@ -1,5 +1,6 @@
 #include "plugin/live/pages/session_figures.h"
 
+#include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/device_values.h"
 #include "plugin/device/sessions/bilevel_session.h"
@@ -8,7 +9,6 @@ namespace
 {
 
 constexpr quint16 americanEnglish = 0x0409;
-const QString noValue = QStringLiteral("--");
 
 QString line(const QString &label, const QString &value)
 {
@@ -65,7 +65,7 @@ FigureGroup dateTimeDuration(const DeviceSession &session, quint16 language)
 {
     const CMyOleDateTime start = session.GetDateTime();
     const auto formatted = [&](const char *pattern) {
-        return start.isValid() ? start.Format(pattern) : noValue;
+        return start.isValid() ? start.Format(pattern) : g_NoValueText;
     };
     return {{},
             {line(Txt::Date, formatted(language == americanEnglish ? "%m/%d/%Y" : "%d/%m/%Y")),
@@ -154,15 +154,11 @@ FigureGroup bilevelCompliance(const CBrivoBilevelSession &session)
              line(Txt::TimeInRamp, minutes(session.GetTimeInRampe()))}};
 }
 
-/// A bilevel session does not record whether humidifier and heated tube were there.
 FigureGroup bilevelSettings(const CBrivoBilevelSession &session)
 {
     FigureGroup group{line(text(Txt::Settings) + " (" + settingChanges(session) + ')', {}), {}};
-    for (const auto &[label, value] : session.Get_SettingsStrings()) {
-        const bool isUnknown =
-            value.isEmpty() || label == text(Txt::Humidifier) || label == text(Txt::HeatedTube);
-        group.lines.push_back(line(label, isUnknown ? noValue : value));
-    }
+    for (const auto &[label, value] : session.Get_SettingsStrings())
+        group.lines.push_back(line(label, value.isEmpty() ? g_NoValueText : value));
     return group;
 }
 

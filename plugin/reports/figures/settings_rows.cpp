@@ -87,7 +87,7 @@ ReportRows settingsRows(const CKestoAutoSettings &settings, SettingsVariant vari
     if (!settings.IsBilevel())
         return autoRows(settings, variant);
     ReportRows rows;
-    for (const auto &[caption, value] : settings.GetBilevelSettingsStrings())
+    for (const auto &[caption, value] : settings.recordedBilevelSettingsStrings())
         rows.push_back({caption, value});
     return rows;
 }

@@ -48,10 +48,12 @@ TEST_F(SettingsAndFacts, AChangeInTheLastMinuteBelongsToItsNight)
 
 TEST_F(SettingsAndFacts, SessionsAndTheListAgreeOnTheAccessories)
 {
-    const std::pair<int, const char *> cases[] = {{0x01, "Humidifier=present\nHeated tube=missing"},
-                                                  {0x02, "Humidifier=missing\nHeated tube=present"}};
-    for (const auto &[flag, lines] : cases) {
-        DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    const std::tuple<DeviceType, int, const char *> cases[] = {
+        {DeviceType::Auto2700, 0x01, "Humidifier=present\nHeated tube=missing"},
+        {DeviceType::Auto2700, 0x02, "Humidifier=missing\nHeated tube=present"},
+        {DeviceType::Bilevel2720, 0, "Humidifier=--\nHeated tube=--"}};
+    for (const auto &[type, flag, lines] : cases) {
+        DeviceDescription device = smallWeek(type);
         device.settings.flags |= flag;
         const auto analysis = analyse(device);
         for (const auto *record : {analysis->latestSettings(), settingsOfSelectedPeriod(*analysis).at(0)}) {
