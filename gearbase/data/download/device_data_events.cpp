@@ -50,11 +50,16 @@ void CKestoBaseData::addEvents(std::vector<Event> events)
     m_modified |= !events.empty();
 }
 
+/// What the analysis has found beyond the end stays: it lies in a later recording of the night, which shares
+/// the file of events, and would not be found again.
 void CKestoBaseData::removeEvents(const std::function<bool(const Event &)> &condition)
 {
-    if (m_selectedEvent && condition(*m_selectedEvent))
+    const auto goes = [&, end = static_cast<float>(GetRecordDuration())](const Event &event) {
+        return condition(event) && !(event.IsAlgo() && end > 0 && event.start >= end);
+    };
+    if (m_selectedEvent && goes(*m_selectedEvent))
         m_selectedEvent.reset();
-    if (std::erase_if(m_events, condition) > 0)
+    if (std::erase_if(m_events, goes) > 0)
         m_modified = true;
 }
 

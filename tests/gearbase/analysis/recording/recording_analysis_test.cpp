@@ -28,14 +28,15 @@ std::vector<RecorderCard> twoNights()
              .desaturations = {{225, 30}, {630, 30}, {1030, 30}, {1400, 30}}}};
 }
 
+struct Yes : DeviceDialogs {
+    bool confirm(const QString &, const QString &) override { return true; }
+};
+
 class Recordings : public testing::Test, public TestHome, public RecordedPatient
 {
 protected:
     explicit Recordings(DeviceType type = DeviceType::Auto2700) : RecordedPatient(type, twoNights())
     {
-        struct Yes : DeviceDialogs {
-            bool confirm(const QString &, const QString &) override { return true; }
-        };
         DeviceDialogs::install(std::make_unique<Yes>());
     }
     ~Recordings() override
@@ -327,4 +328,34 @@ TEST(TwoRecordingsOfANight, EventsScoredInTheSecondDoNotCountForTheFirstAlone)
 
     ASSERT_TRUE(night.choose({night.periods().front()}) && !night.load());
     EXPECT_EQ(recorded.figures().GetApTotString().simplified(), "3.0 (1)");
+}
+
+TEST(TwoRecordingsOfANight, AnalysingTheFirstAloneKeepsWhatWasFoundInTheSecond)
+{
+    const TestHome home;
+    DeviceDialogs::install(std::make_unique<Yes>());
+    const RecordedPatient recorded(DeviceType::Auto2700,
+                                   {{.blocks = 120, .apnoeas = {{200, 20}}, .desaturations = {{225, 30}}},
+                                    {.start = {2024, 3, 5, 23, 0, 0},
+                                     .blocks = 60,
+                                     .folder = "DATA0002",
+                                     .apnoeas = {{200, 20}, {400, 20}},
+                                     .desaturations = {{225, 30}, {425, 30}}}});
+    RecordingAnalysis &night = *recorded.analysis;
+    const auto analyse = [&] {
+        return !night.load() && night.runAutomaticAnalysis(night.detectionParameters(), [&](const auto &p) {
+            return recorded.data->DoAutoAnalysis(p);
+        });
+    };
+    ASSERT_TRUE(analyse());
+    const auto both = night.periods();
+    const int desaturations = recorded.figures().GetNbDesat();
+    ASSERT_EQ(desaturations, 3);
+    const QString apnoeas = recorded.figures().GetApTotString();
+
+    ASSERT_TRUE(night.choose({both.front()}) && analyse());
+    ASSERT_TRUE(night.choose(both) && !night.load());
+    EXPECT_EQ(recorded.figures().GetNbDesat(), desaturations);
+    EXPECT_EQ(recorded.figures().GetApTotString(), apnoeas);
+    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }
