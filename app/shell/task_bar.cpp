@@ -119,6 +119,42 @@ QLabel *groupLabel(QWidget *parent)
     return label;
 }
 
+/// Places widgets from the top of the bar downwards, row by row.
+struct Column {
+    int bottom = 0;
+
+    void addRow(std::initializer_list<QWidget *> row, int gap)
+    {
+        int free = columnWidth, tallest = 0;
+        for (const QWidget *widget : row) {
+            free -= widget->width();
+            tallest = std::max(tallest, widget->height());
+        }
+        const int space = std::max(0, free / (static_cast<int>(row.size()) + 1));
+        int left = space;
+        for (QWidget *widget : row) {
+            widget->move(left, bottom + gap);
+            left += widget->width() + space;
+        }
+        bottom += gap + tallest;
+    }
+
+    void addReportButtons(const std::vector<MyButton *> &buttons, int columns)
+    {
+        for (std::size_t i = 0; i < buttons.size(); i += static_cast<std::size_t>(columns))
+            if (columns == 2 && i + 1 < buttons.size())
+                addRow({buttons[i], buttons[i + 1]}, 1);
+            else
+                addRow({buttons[i]}, columns == 2 ? 1 : smallGap);
+    }
+
+    void addLabel(QLabel *label)
+    {
+        label->resize(columnWidth, label->sizeHint().height());
+        addRow({label}, 10);
+    }
+};
+
 } // namespace
 
 CTaskWnd::CTaskWnd(AppShell &shell, QWidget *parent)
@@ -353,52 +389,26 @@ void CTaskWnd::arrange()
 /// Answers how high the column has become.
 int CTaskWnd::place(bool toolsFolded, int columns)
 {
-    int bottom = 0;
-    const auto addRow = [&](std::initializer_list<QWidget *> row, int gap) {
-        int free = columnWidth, tallest = 0;
-        for (const QWidget *widget : row) {
-            free -= widget->width();
-            tallest = std::max(tallest, widget->height());
-        }
-        const int space = std::max(0, free / (static_cast<int>(row.size()) + 1));
-        int left = space;
-        for (QWidget *widget : row) {
-            widget->move(left, bottom + gap);
-            left += widget->width() + space;
-        }
-        bottom += gap + tallest;
-    };
-    const auto addReportButtons = [&](const std::vector<MyButton *> &buttons) {
-        for (std::size_t i = 0; i < buttons.size(); i += static_cast<std::size_t>(columns))
-            if (columns == 2 && i + 1 < buttons.size())
-                addRow({buttons[i], buttons[i + 1]}, 1);
-            else
-                addRow({buttons[i]}, columns == 2 ? 1 : smallGap);
-    };
-    const auto addLabel = [&](QLabel *label) {
-        label->resize(columnWidth, label->sizeHint().height());
-        addRow({label}, 10);
-    };
-
+    Column column;
     m_separators.clear();
-    addRow({m_back}, smallGap);
-    addRow({m_settings, m_help}, smallGap);
-    m_separators.push_back(bottom + groupGap / 2);
-    addRow({m_tasks[Request::PatientManager]}, groupGap);
+    column.addRow({m_back}, smallGap);
+    column.addRow({m_settings, m_help}, smallGap);
+    m_separators.push_back(column.bottom + groupGap / 2);
+    column.addRow({m_tasks[Request::PatientManager]}, groupGap);
     const std::vector<ReportCommand> wanted =
         m_reportsShown ? toolsOf(m_report) : std::vector<ReportCommand>();
     if (!m_reportsShown) {
-        addRow({m_tasks[Request::ConnectDevice]}, smallGap);
-        addRow({m_tasks[Request::CardUtilities]}, smallGap);
+        column.addRow({m_tasks[Request::ConnectDevice]}, smallGap);
+        column.addRow({m_tasks[Request::CardUtilities]}, smallGap);
     } else {
-        addLabel(m_reportsLabel);
+        column.addLabel(m_reportsLabel);
         std::vector<MyButton *> buttons;
         for (const ReportButton &report : reports)
             if (isAvailable(report.command))
                 buttons.push_back(m_reports[report.command]);
-        addReportButtons(buttons);
+        column.addReportButtons(buttons, columns);
     }
-    m_separators.push_back(bottom + groupGap / 2);
+    m_separators.push_back(column.bottom + groupGap / 2);
 
     const bool showsMenu = toolsFolded && !wanted.empty();
     m_toolsLabel->setVisible(!wanted.empty());
@@ -406,15 +416,15 @@ int CTaskWnd::place(bool toolsFolded, int columns)
     for (const ReportButton &tool : tools)
         m_reports[tool.command]->setVisible(!toolsFolded && std::ranges::count(wanted, tool.command) > 0);
     if (wanted.empty())
-        return bottom;
-    bottom += smallGap;
-    addLabel(m_toolsLabel);
+        return column.bottom;
+    column.bottom += smallGap;
+    column.addLabel(m_toolsLabel);
     if (showsMenu)
-        addRow({m_toolMenu}, smallGap);
+        column.addRow({m_toolMenu}, smallGap);
     else
         for (const ReportCommand command : wanted)
-            addRow({m_reports[command]}, smallGap);
-    return bottom;
+            column.addRow({m_reports[command]}, smallGap);
+    return column.bottom;
 }
 
 void CTaskWnd::paintEvent(QPaintEvent *)

@@ -1,15 +1,10 @@
 #include "app/patients/birth_date.h"
 #include "app/patients/contact_editor.h"
-#include "app/patients/patient_manager.h"
 #include "app/patients/registry/patient_saving.h"
 #include "app/patients/registry/practitioner_files.h"
 #include "common/foundation/values/clock.h"
-#include "tests/app/patients/patients_on_disk.h"
-#include "tests/support/fake_shell.h"
+#include "tests/app/patients/shown_pages.h"
 #include "tests/support/full_disk.h"
-#include "tests/support/modal_box.h"
-#include "tests/support/recording_notifier.h"
-#include "tests/support/test_home.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -20,21 +15,16 @@
 namespace
 {
 
-class PatientEditing : public testing::Test
+class PatientEditing : public ShownPages
 {
 protected:
     PatientEditing()
     {
-        QDir().mkpath(root);
         CSLDataPatient patient("PAT00000001", root);
         patient.info.lastName = "Durand";
         patient.info.freeNotes = "Sleeps well.";
         patient.Save(true);
-        view.resize(1100, 900);
-        view.show();
-        view.firstShown();
     }
-    ~PatientEditing() override { RecordingNotifier::restore(); }
 
     void edit()
     {
@@ -81,12 +71,6 @@ protected:
         return puidsOf(registry.identities());
     }
     Page page() { return shell.pages().current; }
-
-    const TestHome home;
-    const QString root = home.file("Patients");
-    const std::shared_ptr<RecordingNotifier> told = RecordingNotifier::install();
-    FakeShell shell{root};
-    PatientMgrView view{shell};
 };
 
 } // namespace

@@ -1,13 +1,8 @@
-#include "app/patients/patient_manager.h"
 #include "app/patients/registry/practitioner_files.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/widgets/alphabet_bar.h"
 #include "common/foundation/files/profile_file.h"
-#include "tests/app/patients/patients_on_disk.h"
-#include "tests/support/fake_shell.h"
-#include "tests/support/modal_box.h"
-#include "tests/support/recording_notifier.h"
-#include "tests/support/test_home.h"
+#include "tests/app/patients/shown_pages.h"
 
 #include <QLineEdit>
 #include <QtTest>
@@ -16,28 +11,17 @@
 namespace
 {
 
-class PatientManager : public testing::Test
+class PatientManager : public ShownPages
 {
 protected:
     PatientManager()
     {
-        QDir().mkpath(root);
         makePatient(root, "PAT1", "Durand");
         makePatient(root, "PAT2", "Moreau", "Duncan");
         makePatient(root, "PAT3", "bernard");
-        view.resize(1100, 900);
-        view.show();
-        view.firstShown();
         view.showPage(Page::PatientList);
     }
-    ~PatientManager() override { RecordingNotifier::restore(); }
 
-    template <typename Widget = QWidget>
-    Widget &find(const QString &name)
-    {
-        auto *widget = view.findChild<Widget *>(name);
-        return widget ? *widget : throw std::logic_error("There is no " + name.toStdString());
-    }
     CSmartList2Ctrl &list() { return find<CSmartList2Ctrl>("patients"); }
     QString listed()
     {
@@ -55,13 +39,6 @@ protected:
         auto &bar = *view.findChild<CSmartList2SortCtrl *>();
         QTest::mouseClick(&bar, Qt::LeftButton, {}, bar.letterRect(letter).center());
     }
-    void click(const QString &name) { QTest::mouseClick(&find(name), Qt::LeftButton); }
-
-    const TestHome home;
-    const QString root = home.file("Patients");
-    const std::shared_ptr<RecordingNotifier> told = RecordingNotifier::install();
-    FakeShell shell{root};
-    PatientMgrView view{shell};
 };
 
 } // namespace
