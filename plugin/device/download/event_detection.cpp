@@ -11,9 +11,12 @@
 namespace
 {
 
-bool isAutomatic(const Event &event, EventClass eventClass)
+/// One beyond the end lies in a later recording of the night, whose signals are not at hand: it keeps its
+/// kind.
+bool isToClassify(const CKestoBaseData &data, const Event &event, EventClass eventClass)
 {
-    return event.IsAlgo() && event.eventClass == eventClass;
+    return event.IsAlgo() && event.eventClass == eventClass &&
+           event.start < static_cast<float>(data.GetRecordDuration());
 }
 
 /// Whether the belt recorded anything while the event lasted.
@@ -168,7 +171,7 @@ void CKestoAutoData::ClassifyAPNvsTHO_ABD()
                       *abdomen = channel(ChannelSpec::GetABDCH_Name());
     std::size_t nextThorax = 0, nextAbdomen = 0;
     for (Event &event : m_events) {
-        if (!isAutomatic(event, EventClass::Apnoea))
+        if (!isToClassify(*this, event, EventClass::Apnoea))
             continue;
         event.subClass = EventSubClass::None;
         if (thorax && abdomen && (isRecorded(*thorax, event) || isRecorded(*abdomen, event))) {
@@ -242,7 +245,7 @@ void CKestoAutoData::ClassifyHYPvsRFL_LID_THO_ABD()
     if (NoCORDIXData())
         return;
     for (auto event = m_events.begin(); event != m_events.end(); ++event) {
-        if (!isAutomatic(*event, EventClass::Hypopnoea))
+        if (!isToClassify(*this, *event, EventClass::Hypopnoea))
             continue;
         const auto end =
             std::ranges::upper_bound(event, m_events.end(), event->GetEventEnd(), {}, &Event::start);

@@ -47,6 +47,8 @@ TEST(ProgrammedSets, OnlyLaterChangesAreKeptAndNoTwoShareAMinute)
     EXPECT_EQ(list.refusal({2024, 3, 10, 20, 31, 0}), Txt{});
     list.add(list.draft({2024, 3, 15, 8, 0, 42}));
     EXPECT_EQ(planOf(list.sets()), (Plan{{10, 100}, {15, 130}, {20, 130}}));
+    list.change(1, setOn(25, 140));
+    EXPECT_EQ(planOf(list.sets()), (Plan{{10, 100}, {15, 140}, {20, 130}}));
     for (int i = 0; i < 3; ++i)
         list.removeLatest();
     EXPECT_EQ(planOf(list.sets()), (Plan{{10, 100}}));
@@ -94,6 +96,7 @@ TEST(ProgrammedSets, TheDisplayTakesTheEditedListOnlyAfterOk)
             press(sets, "deleteSet");
             EXPECT_FALSE(part(sets, "change2").isEnabled());
             onNextBox([](QDialog &editor) {
+                EXPECT_EQ(shownValue(editor, "maximum"), "11.0 cmH2O");
                 press(editor, "default");
                 press(editor, "ok");
             });

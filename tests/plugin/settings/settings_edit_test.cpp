@@ -92,6 +92,31 @@ TEST(SettingsEdit, PressuresBoundOneAnother)
     });
 }
 
+TEST(SettingsEdit, EachValueReachesItsLimitsAndNoMore)
+{
+    useStep(15); // no limit of a pressure but 30 lies on it
+    const struct { DeviceType type; Value value; int lowest, highest; } limits[] = {
+        {cpap2730, Value::Pressure, 40, 200},            {auto2700, Value::Minimum, 40, 200},
+        {auto2700, Value::Maximum, 40, 200},             {auto2700, Value::RampStart, 40, 140},
+        {auto2700, Value::ApnoeaLimit, 70, 200},         {auto2700, Value::Brightness, 1, 10},
+        {auto2700, Value::Humidifier, 0, 10},            {auto2700, Value::HeatedTube, 0, 6},
+        {auto2700, Value::MaskLeak, 20, 60},             {bilevel2710, Value::Epap, 30, 200},
+        {bilevel2710, Value::Ipap, 30, 250},             {bilevel2710, Value::RampStart, 30, 70},
+        {bilevel2720, Value::Frequency, 40, 250},        {bilevel2720, Value::RiseTime, 1, 5},
+        {bilevel2720, Value::InspiratoryTrigger, 1, 10}, {bilevel2720, Value::ExpiratoryTrigger, 1, 10}};
+    for (const auto &[type, value, lowest, highest] : limits) {
+        Edit edit(prescribed(type), Settings(type));
+        edit.setMaskType(0);
+        edit.set(value, highest);
+        EXPECT_EQ(edit.value(value), highest) << int(value);
+        edit.step(value, 1);
+        EXPECT_EQ(edit.value(value), highest) << int(value);
+        edit.set(value, lowest);
+        edit.step(value, -1);
+        EXPECT_EQ(edit.value(value), lowest) << int(value);
+    }
+}
+
 TEST(SettingsEdit, RampComfortAndAccessoriesFollowTheirLists)
 {
     expectResults({
@@ -110,6 +135,10 @@ TEST(SettingsEdit, RampComfortAndAccessoriesFollowTheirLists)
          [](Settings &s) { s.SetCalibrationFlag(0xB9); }},
         {"a tube replaces the specific circuit", bilevel2710, [](Settings &s) { s.SetCalibrationFlag(0x07); },
          [](Edit &e) { e.setCircuit(Edit::Circuit::Tube22mm); }, [](Settings &s) { s.SetCalibrationFlag(0); }},
+        {"the narrow tube", auto2700, [](Settings &s) { s.SetCalibTube15mm(false); },
+         [](Edit &e) { e.setCircuit(Edit::Circuit::Tube15mm); }, [](Settings &s) { s.SetCalibTube15mm(true); }},
+        {"a mask type brings its leak", auto2700, asIs, [](Edit &e) { e.setMaskType(1); },
+         [](Settings &s) { s.SetTheoreticalMaskLeak(1, 30); }},
         {"typing under a mask type is undone", auto2700, asIs, [](Edit &e) { e.set(Value::MaskLeak, 40); }, asIs},
         {"an arrow leaves the mask type", bilevel2720, asIs, [](Edit &e) { e.step(Value::MaskLeak, 1); },
          [](Settings &s) { s.SetTheoreticalMaskLeak(0, 38); }},
@@ -134,6 +163,9 @@ TEST(SettingsEdit, TickingAGroupSettlesWhatItShows)
          [](Settings &s) { s.SetHumidifierPCBDetected(false); s.SetHeatedTubePlugged(false); s.SetHumidifierLevel(15); },
          [](Edit &e) { e.setTicked(Settings::Humidifier, true); },
          [](Settings &s) { s.SetHumidifierPCBDetected(true); s.SetHumidifierLevel(10); }},
+        {"the other accessory", auto2700, [](Settings &s) { s.SetHeatedTubePlugged(false); s.SetHeatedTubeLevel(9); },
+         [](Edit &e) { e.setTicked(Settings::HeatedTubeGroup, true); },
+         [](Settings &s) { s.SetHeatedTubePlugged(true); s.SetHeatedTubeLevel(6); }},
         {"brightness", auto2700, [](Settings &s) { s.SetLCDContrast(11); },
          [](Edit &e) { e.setTicked(Settings::Brightness, true); }, [](Settings &s) { s.SetLCDContrast(5); }},
         {"HC+ during the ramp goes with the tick", auto2700, [](Settings &s) { s.SetHCPlusConfig(1, true, 0); },
@@ -179,6 +211,9 @@ TEST(SettingsEdit, DefaultTakesThePrescriptionAndNothingOfTheDevice)
         {"auto card, pressures ticked", auto2700, asIs,
          [](Edit &e) { e.setTicked(Settings::Pressures, true); e.restoreDefaults(); },
          [&](Settings &s) { autoPressures(s); generalDefaults(s); }},
+        {"auto card, a specific circuit ticked", auto2700, [](Settings &s) { s.SetCalibSpecif(true); },
+         [](Edit &e) { e.setTicked(Settings::Circuit, true); e.restoreDefaults(); },
+         [](Settings &s) { s.SetCalibSpecif(false); generalDefaults(s); }},
         {"bilevel card, nothing ticked", bilevel2720, asIs, restore, bilevel},
     }, &card);
 }

@@ -334,13 +334,17 @@ TEST(TwoRecordingsOfANight, AnalysingTheFirstAloneKeepsWhatWasFoundInTheSecond)
 {
     const TestHome home;
     DeviceDialogs::install(std::make_unique<Yes>());
-    const RecordedPatient recorded(DeviceType::Auto2700,
-                                   {{.blocks = 120, .apnoeas = {{200, 20}}, .desaturations = {{225, 30}}},
-                                    {.start = {2024, 3, 5, 23, 0, 0},
-                                     .blocks = 60,
-                                     .folder = "DATA0002",
-                                     .apnoeas = {{200, 20}, {400, 20}},
-                                     .desaturations = {{225, 30}, {425, 30}}}});
+    const std::vector<RecordedChannel> withBelts{{"FLW"}, {"PRE"}, {"DET"}, {"SPO"},
+                                                 {"POS"}, {"THO"}, {"ABD"}};
+    const RecordedPatient recorded(
+        DeviceType::Auto2700,
+        {{.blocks = 120, .channels = withBelts, .apnoeas = {{200, 20}}, .desaturations = {{225, 30}}},
+         {.start = {2024, 3, 5, 23, 0, 0},
+          .blocks = 60,
+          .folder = "DATA0002",
+          .channels = withBelts,
+          .apnoeas = {{200, 20}, {400, 20}},
+          .desaturations = {{225, 30}, {425, 30}}}});
     RecordingAnalysis &night = *recorded.analysis;
     const auto analyse = [&] {
         return !night.load() && night.runAutomaticAnalysis(night.detectionParameters(), [&](const auto &p) {
@@ -357,5 +361,10 @@ TEST(TwoRecordingsOfANight, AnalysingTheFirstAloneKeepsWhatWasFoundInTheSecond)
     ASSERT_TRUE(night.choose(both) && !night.load());
     EXPECT_EQ(recorded.figures().GetNbDesat(), desaturations);
     EXPECT_EQ(recorded.figures().GetApTotString(), apnoeas);
+    const auto isCentral = [](const Event &event) {
+        return event.IsAlgo() && event.eventClass == EventClass::Apnoea &&
+               event.subClass == EventSubClass::Central;
+    };
+    EXPECT_EQ(std::ranges::count_if(recorded.data->GetAllEvents(), isCentral), 3) << "the belts rest in each";
     DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }

@@ -1,5 +1,6 @@
 #include "plugin/device/settings/card_file.h"
 
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
@@ -153,6 +154,26 @@ TEST_F(CardFile, TheCardIsWrittenWholeOrNotAtAll)
     EXPECT_EQ(upload(&tooHigh), 0);
     EXPECT_EQ(notifier->messages().size(), 2U);
     EXPECT_EQ(QDir(home.path()).entryList({"upload*"}).size(), 1);
+}
+
+TEST_F(CardFile, TheCardGetsItsGroupsAndEachTextCutToItsPlace)
+{
+    CKestoAutoSettings settings(DeviceType::Auto2730);
+    settings.SetSerialNumber(QString(21, 'S'));
+    settings.SetPatientReference(QString(9, 'R'));
+    CKestoAutoSDCard card(maintenanceCard, true);
+    card.SetMask(0x2041);
+    answers->folder = home.path();
+    ASSERT_EQ(card.UploadData(&settings, QString(31, 'A'), QString(21, 'B'), QString(31, 'C'), "D"), 1);
+
+    QByteArray file = readWholeFile(home.file("upload.dat"));
+    for (char &byte : file)
+        byte ^= '\xA7';
+    ASSERT_EQ(file.size(), 568);
+    EXPECT_EQ(file.first(26), QByteArray::fromHex("19090037") + QByteArray(20, 'S') + "\x20\x41");
+    const auto wide = [](char letter, int count) { return (QByteArray(1, '\0') + letter).repeated(count); };
+    EXPECT_EQ(file.sliced(29, 172),
+              "RRRRRRRR" + wide('A', 30) + wide('B', 20) + wide('C', 30) + wide('D', 1) + wide(0, 1));
 }
 
 TEST_F(CardFile, OnlyTickedGroupsAreProgrammed)

@@ -1,12 +1,15 @@
 #include "plugin/live/commands/settings_commands.h"
 
+#include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/live/commands/device_records.h"
 #include "plugin/settings/set_dialogs.h"
 #include "plugin/settings/value_bar.h"
 #include "tests/plugin/live/commands/device_command.h"
 #include "tests/support/simulation/session_record.h"
 
+#include <QLabel>
 #include <QLineEdit>
+#include <QTimeEdit>
 
 namespace
 {
@@ -14,6 +17,18 @@ namespace
 Step raise(const char *bar)
 {
     return {[bar](QDialog &box) { emit box.findChild<ValueBar *>(bar)->stepped(1); }, "ok"};
+}
+
+/// Presses the button of a box that must say this.
+Step reading(const QString &words, const char *button)
+{
+    const auto read = [words](QDialog &box) {
+        QString said;
+        for (const QLabel *label : box.findChildren<QLabel *>())
+            said += label->text() + '\n';
+        EXPECT_TRUE(said.contains(words)) << said.toStdString();
+    };
+    return {read, button};
 }
 
 INSTANTIATE_TEST_SUITE_P(Families, DeviceCommand,
@@ -25,21 +40,24 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         const char *button;
         std::deque<Step> steps;
         QByteArray written;
-    } cases[] = {{"settings", {"cancel"}, ""},
-                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "cancel", "ok"}, ""},
-                 {"settings", {raise(bilevel ? "ipap" : "maximum"), "ok", "ok"}, bilevel ? "Ps#c" : "Psv#c"},
-                 {"clock", {"cancel"}, ""},
-                 {"clock", {"ok", "cancel"}, ""},
-                 {"clock", {"ok", "ok"}, "a"},
-                 {"inventoryNumber", {type("text", "A-17"), "cancel"}, ""},
-                 {"inventoryNumber", {type("text", "A-17"), "ok"}, "R"},
-                 {"serialPort", {"ok", "ok"}, ""},
-                 {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
-                 {"erase", {choose("sessions"), "cancel"}, ""},
-                 {"erase", {choose("sessions"), "ok"}, "o0001"},
-                 {"erase", {choose("sessionsAndGlobalData"), "ok"}, "o0001o0002"},
-                 {"erase", {choose("newPatient"), type("text", "NEW1"), "cancel"}, ""},
-                 {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "S"}};
+    } cases[] = {
+        {"settings", {"cancel"}, ""},
+        {"settings", {raise(bilevel ? "ipap" : "maximum"), "cancel", "ok"}, ""},
+        {"settings", {raise(bilevel ? "ipap" : "maximum"), "ok", "ok"}, bilevel ? "Ps#c" : "Psv#c"},
+        {"clock", {"cancel"}, ""},
+        {"clock", {"ok", "cancel"}, ""},
+        {"clock", {"ok", "ok"}, "a"},
+        {"inventoryNumber", {type("text", "A-17"), "cancel"}, ""},
+        {"inventoryNumber", {type("text", "A-17"), "ok"}, "R"},
+        {"serialPort", {"ok", "ok"}, ""},
+        {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
+        {"erase", {choose("sessions"), reading(text(Txt::DoYouWantToEraseAllSessions), "cancel")}, ""},
+        {"erase", {choose("sessions"), "ok"}, "o0001"},
+        {"erase",
+         {choose("sessionsAndGlobalData"), reading(text(Txt::WARNINGGlobalDataWillBeErased), "ok")},
+         "o0001o0002"},
+        {"erase", {choose("newPatient"), type("text", "NEW1"), "cancel"}, ""},
+        {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "S"}};
     for (const auto &expected : cases)
         EXPECT_EQ(press(expected.button, expected.steps).toStdString(), expected.written.toStdString())
             << expected.button << ", case " << &expected - cases;
@@ -52,14 +70,52 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
     EXPECT_EQ(shown().GetPatientReference().trimmed(), "NEW1");
 }
 
+TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
+{
+    DeviceSettings expected = device.settings();
+    const int raised = (bilevel ? expected.inspiratory : expected.maximum) += 5;
+    press("settings", {raise(bilevel ? "ipap" : "maximum"),
+                       reading(QString::number(raised / 10.0) + " cmH2O", "ok"), "ok"});
+    EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel));
+}
+
+TEST_P(DeviceCommand, TheDeviceGetsTheAdvancedParameterThatWasMoved)
+{
+    const auto edit = [this] { view->run([](CommandContext &context) { EditAdvancedSettings(context); }); };
+    work(edit, {"ok"});
+    const QByteArray untouched = device.writes().join();
+    work(edit, {raise("TpsPause")});
+    const QByteArray moved = device.writes().join();
+    ASSERT_EQ(moved.size(), untouched.size());
+    const auto [was, is] = std::ranges::mismatch(untouched, moved);
+    ASSERT_NE(was, untouched.end());
+    EXPECT_EQ(QByteArray(is - 1, 2).toInt(nullptr, 16), QByteArray(was - 1, 2).toInt(nullptr, 16) + 1);
+}
+
+TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyle)
+{
+    for (const auto &[style, frame] :
+         {std::pair("twelveHours", "@a17;10;03;24;21;45;"), {"twentyFourHours", "@a07;10;03;24;21;45;"}}) {
+        const auto chooseSunday = [style](QDialog &box) {
+            static_cast<Calendar *>(box.findChild<QWidget *>("calendar"))->SetDateProg({2024, 3, 10});
+            box.findChild<QTimeEdit *>("time")->setTime({21, 45});
+            box.findChild<QAbstractButton *>(style)->click();
+        };
+        press("clock", {{chooseSunday, "ok"}, reading("10/03/2024 21:45", "ok")});
+        EXPECT_EQ(device.writes().join().chopped(2).toStdString(), frame);
+    }
+}
+
 TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)
 {
     const DeviceSettings before = device.settings();
     const CKestoAutoSettings standingBy = shown();
     EXPECT_EQ(work([&] { view->run(OnToggleOnline); }, {}), "#");
+    view->run(OnToggleRampActivated);
     view->run([&](CommandContext &context) { context.writeSettings(standingBy); });
     view->run([](CommandContext &context) { context.readSettings(); });
     EXPECT_TRUE(shown().IsOnline());
+    EXPECT_NE(shown().IsRampActivated(), standingBy.IsRampActivated());
     EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(before, bilevel));
     EXPECT_EQ(press("clock", {"ok"}), "") << "it only shows the clocks";
 }
@@ -76,6 +132,7 @@ TEST_P(DeviceCommand, PatientBlockGoesThereAndBack)
     const auto edit = [this] { view->run(OnPatientInformation); };
     const QString name = QStringLiteral("Παπαδοπούλου-Lefèvre"); // fills its field
     work(edit, {type("firstName", name), "ok"});
+    EXPECT_EQ(work(edit, {type("lastName", "Other"), "cancel"}), "");
     const auto expect = [&](QDialog &box) {
         for (const auto &[field, text] : std::map<QString, QString>{{"lastName", "Martin"},
                                                                     {"firstName", name},
@@ -88,6 +145,24 @@ TEST_P(DeviceCommand, PatientBlockGoesThereAndBack)
     device.setAnswer('w', [](const QByteArray &) { return "@w0000" + QByteArray("00DB020000").repeated(6); });
     EXPECT_EQ(work(edit, {}), "") << "one word too small";
     EXPECT_EQ(notifier->messages(), (std::vector{text(Txt::OperationDone), text(Txt::OperationFailed)}));
+}
+
+TEST_P(DeviceCommand, ProgrammedSetsCountFromTheDevicesClockAndOnlyAnEmptyTableIsErased)
+{
+    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;05;02;01;03;04;00"); });
+    const auto startsAtTheClock = [](QDialog &box) {
+        EXPECT_EQ(static_cast<ConfigSettingsDlg &>(box).sets().at(0).settings.GetConfigDateTime(),
+                  CMyOleDateTime(2001, 2, 5, 3, 4, 0));
+    };
+    press("programmedSettings", {"modify", {startsAtTheClock, "cancel"}, "cancel"});
+
+    for (const auto &[places, written] : {std::pair("06", ""), {"00", "o0080"}}) {
+        device.setAnswer('/',
+                         [places](const QByteArray &) { return QByteArray("@/0040020000") + places + "00"; });
+        EXPECT_EQ(press("programmedSettings", {}), written) << places;
+    }
+    EXPECT_EQ(notifier->messages(),
+              (std::vector{text(Txt::OperationFailed), text(Txt::ProblemWithConfigSettingsMemoryAreaYou)}));
 }
 
 TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)

@@ -132,9 +132,17 @@ TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
     press("curveSettings", {{applyAndMoveBack, "cancel"}, "ok"});
     EXPECT_EQ(device.settings().inspiratory, 150);
 
-    const auto tryOut = [](QDialog &box) {
+    const auto tryOut = [this](QDialog &box) {
         drag(box, "inspiratoryTrigger", 9);
+        drag(box, "expiratoryTrigger", 7);
+        drag(box, "riseTime", 2);
+        drag(box, "ratio", 130);
+        drag(box, "epap", 60);
         apply(box);
+        const DeviceSettings held = device.settings();
+        EXPECT_EQ((std::array{held.inspiratoryTrigger, held.expiratoryTrigger, held.riseTime, held.ratio,
+                              held.expiratory}),
+                  (std::array{9, 7, 2, 130, 60}));
     };
     press("curveSettings", {{tryOut, "cancel"}, "cancel"});
     EXPECT_EQ(device.settings().inspiratoryTrigger, 5);

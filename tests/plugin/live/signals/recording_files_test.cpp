@@ -80,6 +80,22 @@ TEST_F(RecordingFiles, OfTheStreamWhoseTemplateThenServesThePolygraph)
     EXPECT_TRUE(files().contains("A.FLOWFLO"));
 }
 
+TEST_F(RecordingFiles, OneThatIsReplacedLeavesNoSampleBehind)
+{
+    Recording("A", streamLayout(10)).append(RecordedBlock(22, QByteArray(25, 'x')));
+    ASSERT_TRUE(folder.rename("A.INI", "A.$$$"));
+    EXPECT_TRUE(Recording::exists("A"));
+    const Recording again("A", streamLayout(10));
+    EXPECT_EQ(file("A.PR") + file("A.SPD") + file("A.CH21"), "");
+}
+
+TEST_F(RecordingFiles, OfABilevelPolygraph)
+{
+    const Recording recording("A", polygraphLayout(DeviceType::Bilevel2710));
+    EXPECT_EQ(files().size(), 23);
+    EXPECT_TRUE(headerHas("[Chan1]|Name=PRE|Description=Pressure|Type=11|Unit=mmH2O|Min=0|Max=300|Freq=25|"));
+}
+
 TEST_F(RecordingFiles, DurationsStayBelowADay)
 {
     for (const auto &[seconds, told] : {std::pair(3700, "=2|Real Record Duration=3700|"),

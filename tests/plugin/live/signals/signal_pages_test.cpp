@@ -217,6 +217,15 @@ TEST_F(SignalPages, AskBeforeARecordingIsReplacedAndAfterALongGap)
     EXPECT_FALSE(isRecording());
     EXPECT_EQ(readWholeFile(path("FLW")), flowOfBlock(0) + flowOfBlock(181));
     EXPECT_EQ(duration(), 20);
+
+    onNextBox([](QDialog &name) {
+        pressInNextBox("yes");
+        name.accept();
+    });
+    press("startRecording");
+    ASSERT_TRUE(isRecording());
+    ASSERT_TRUE(reaches("FLW", 250));
+    EXPECT_EQ(readWholeFile(path("FLW")), flowOfBlock(362));
 }
 
 TEST_F(SignalPages, AFileThatCannotBeWrittenIsToldOnce)
