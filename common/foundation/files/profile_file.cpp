@@ -72,7 +72,7 @@ void ProfileFile::read() const
 
 ProfileFile::Lines &ProfileFile::lines() const
 {
-    if (FileStamp::of(m_path) != m_stamp)
+    if (m_readings == 0 && FileStamp::of(m_path) != m_stamp)
         read();
     return m_lines;
 }
@@ -250,6 +250,17 @@ bool ProfileFile::Changes::save()
 {
     const std::lock_guard lock(m_profile.m_mutex);
     return m_profile.write();
+}
+
+ProfileFile::Reading::Reading(const ProfileFile &profile) : m_profile(profile), m_lock(profile.m_mutex)
+{
+    m_profile.lines();
+    ++m_profile.m_readings;
+}
+
+ProfileFile::Reading::~Reading()
+{
+    --m_profile.m_readings;
 }
 
 ProfileFile &appProfile()

@@ -52,6 +52,18 @@ public:
         ProfileFile &m_profile;
     };
 
+    /// What is read during its life comes from one look at the file. Other threads wait meanwhile.
+    class Reading
+    {
+    public:
+        explicit Reading(const ProfileFile &profile);
+        ~Reading();
+
+    private:
+        const ProfileFile &m_profile;
+        const std::lock_guard<std::recursive_mutex> m_lock;
+    };
+
 private:
     struct Line {
         QString raw; ///< as it stands in the file
@@ -80,6 +92,7 @@ private:
     mutable bool m_unreadable = false;
     std::vector<Edit> m_unsaved;
     int m_gathering = 0;
+    mutable int m_readings = 0;
 };
 
 /// The application's own profile, kvomain.ini in AppFolders::home().

@@ -109,6 +109,7 @@ bool AnalyzeParameters::operator==(const AnalyzeParameters &other) const
 void AnalyzeParameters::SetupFromAppIni()
 {
     ProfileFile &profile = appProfile();
+    const ProfileFile::Reading reading(profile); // every patient who is loaded comes this way
     // Older profiles hold one percentage for pressure and leak.
     const QString oldKey = QStringLiteral("TimePercent");
     if (profile.contains(complianceSection, oldKey)) {
