@@ -38,9 +38,5 @@ CMgrFormSDCard::CMgrFormSDCard(QWidget *parent) : QWidget(parent)
 void CMgrFormSDCard::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(look::softBorder);
-    painter.setBrush(look::panel);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
-                            look::panelRadius);
+    look::paintPanel(painter, rect());
 }

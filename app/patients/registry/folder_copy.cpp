@@ -4,6 +4,7 @@
 #include "app/patients/registry/patient_renaming.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <QDir>
@@ -28,20 +29,6 @@ bool isPicture(const QString &name)
 bool isRecord(const QString &path)
 {
     return path.endsWith(g_ExtPatientFile) || path.endsWith(g_ExtPatientXml);
-}
-
-bool haveSameContent(const QString &one, const QString &other)
-{
-    QFile first(one), second(other);
-    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly) ||
-        first.size() != second.size())
-        return false;
-    while (!first.atEnd()) {
-        const QByteArray chunk = first.read(chunkSize);
-        if (chunk.isEmpty() || chunk != second.read(chunkSize))
-            return false;
-    }
-    return true;
 }
 
 CError failure(Txt message, const QString &path, const QString &reason = {})

@@ -187,11 +187,7 @@ void CSmartCalendar::choose(const QDate &date)
 void CSmartCalendar::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(hasFocus() ? look::accent : look::border);
-    painter.setBrush(look::panel);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
-                            look::panelRadius);
+    look::paintPanel(painter, rect(), hasFocus() ? look::accent : look::border);
 
     painter.setPen(look::text);
     painter.setFont(look::font(look::headingText, true));

@@ -310,6 +310,14 @@ QFont font(double points, bool bold)
     return result;
 }
 
+void paintPanel(QPainter &painter, const QRect &area, const QColor &line, const QColor &ground)
+{
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(line);
+    painter.setBrush(ground);
+    painter.drawRoundedRect(QRectF(area).adjusted(0.5, 0.5, -0.5, -0.5), panelRadius, panelRadius);
+}
+
 void paintBand(QPainter &painter, const QRect &area)
 {
     QLinearGradient gradient(area.topLeft(), area.bottomLeft());

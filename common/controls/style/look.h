@@ -85,6 +85,9 @@ inline constexpr double smallText = 9;
 inline constexpr double headingText = 12;
 inline constexpr double titleText = 16;
 
+/// A rounded panel that fills `area`. The painter goes on drawing smoothly.
+void paintPanel(QPainter &painter, const QRect &area, const QColor &line = softBorder,
+                const QColor &ground = panel);
 /// A band behind a title.
 void paintBand(QPainter &painter, const QRect &area);
 

@@ -34,11 +34,7 @@ QSize CTitleCtrl::sizeHint() const
 void CTitleCtrl::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(look::softBorder);
-    painter.setBrush(look::panel);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
-                            look::panelRadius);
+    look::paintPanel(painter, rect());
     int left = 16;
     if (!m_picture.isNull()) {
         m_picture.paint(&painter,

@@ -241,11 +241,8 @@ QSize CSmartGfxButtonCtrl::sizeHint() const
 void CSmartGfxButtonCtrl::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(hasFocus() || underMouse() ? look::accent : look::border);
-    painter.setBrush(underMouse() ? look::hover : look::panel);
-    painter.drawRoundedRect(QRectF(rect()).adjusted(0.5, 0.5, -0.5, -0.5), look::panelRadius,
-                            look::panelRadius);
+    look::paintPanel(painter, rect(), hasFocus() || underMouse() ? look::accent : look::border,
+                     underMouse() ? look::hover : look::panel);
 
     QRect inside = rect().adjusted(10, 0, -10, 0);
     const QSize size(look::icon, look::icon);

@@ -46,6 +46,21 @@ QString readWholeText(const QString &path)
     return utf8.hasError() ? QString(QStringDecoder("windows-1252")(bytes)) : text;
 }
 
+bool haveSameContent(const QString &one, const QString &other)
+{
+    constexpr qint64 chunkSize = 256 * 1024;
+    QFile first(one), second(other);
+    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly) ||
+        first.size() != second.size())
+        return false;
+    while (!first.atEnd()) {
+        const QByteArray chunk = first.read(chunkSize);
+        if (chunk.isEmpty() || chunk != second.read(chunkSize))
+            return false;
+    }
+    return first.error() == QFileDevice::NoError && second.error() == QFileDevice::NoError;
+}
+
 void writeWholeFile(const QString &path, QByteArrayView bytes)
 {
     PendingFile(path, bytes).commit();

@@ -30,7 +30,6 @@ public:
     /// The zones' times count from `start`.
     void SetZI(const std::vector<Event> &zones, const CMyOleDateTime &start);
     const std::vector<Event> &GetZI() const { return m_zones; }
-    CMyOleDateTime GetZIStart() const { return m_zonesStart; }
     /// Moves the manual zones to another start of the analysed period; those outside it lose their valid
     /// flag.
     void SynchroZIWithPeriods(const CMyOleDateTime &start, int lengthInSeconds);

@@ -52,7 +52,6 @@ public:
 
     int SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save);
     int GetCurrentDevice(DeviceType &type, QString &serialNumber) const;
-    CMyOleDateTime currentDeviceDate() const { return m_deviceDate; }
 
     const std::vector<CSLDataObservance> &downloads() const { return m_downloads; }
     std::vector<CSLDataObservance> &downloads() { return m_downloads; }

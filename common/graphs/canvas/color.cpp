@@ -1,5 +1,7 @@
 #include "common/graphs/canvas/color.h"
 
+#include <QColor>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -43,6 +45,8 @@ constexpr COLORREF colorRef(Bytes bytes)
 }
 
 } // namespace
+
+CColor::CColor(const QColor &color) : CColor(color.red(), color.green(), color.blue()) {}
 
 void CColor::LoadColor(BASIC_COLOR color, COLORSPACE space)
 {

@@ -4,6 +4,8 @@
 
 #include <cstdint>
 
+class QColor;
+
 /// A colour as records store it: 0x00BBGGRR.
 using COLORREF = std::uint32_t;
 
@@ -39,6 +41,7 @@ public:
     CColor() = default;
     CColor(BASIC_COLOR color, COLORSPACE space = COLORSPACE::RGB) { LoadColor(color, space); }
     explicit CColor(COLORREF value) { LoadColor(value); }
+    explicit CColor(const QColor &color);
     CColor(std::uint8_t red, std::uint8_t green, std::uint8_t blue) { LoadColor(red, green, blue); }
 
     void InitMembers() { *this = CColor(); }

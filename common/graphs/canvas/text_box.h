@@ -39,8 +39,6 @@ public:
     void RemoveTabs() { m_tabs.clear(); }
     /// 1: the first line stands one line lower, less its descent.
     void SetFirstBaseLine(int mode) { m_firstBaseLine = mode; }
-    /// Distance of the lines in percent of their height.
-    void SetLeading(double percent) { m_leading = percent; }
     void CopyProperties(const CTextBox &other) { *this = other; }
     void Reinit() { *this = CTextBox(); }
 
@@ -62,7 +60,6 @@ public:
     bool GetBackGndTransparent() const { return m_transparent; }
     const std::vector<double> &GetTabs() const { return m_tabs; }
     int GetFirstBaseLine() const { return m_firstBaseLine; }
-    double GetLeading() const { return m_leading; }
 
 private:
     QString m_font = "Roboto";
@@ -78,5 +75,4 @@ private:
     bool m_transparent = true;
     std::vector<double> m_tabs;
     int m_firstBaseLine = 0;
-    double m_leading = 100;
 };

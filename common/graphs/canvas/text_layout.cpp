@@ -117,9 +117,9 @@ double clockwise(TXT_ORIENTATION orientation)
     return 0;
 }
 
-double lineHeight(const CTextBox &box, const FontMeasure &font)
+double lineHeight(const FontMeasure &font)
 {
-    return (font.ascent + font.descent) * box.GetLeading() / 100;
+    return font.ascent + font.descent;
 }
 
 } // namespace
@@ -139,7 +139,7 @@ TextLayout layOutText(const QString &text, const CDoubleRect &area, const CTextB
         fit = Fit::Overflow;
     }
 
-    const double height = lineHeight(box, font);
+    const double height = lineHeight(font);
     const bool wraps = fit != Fit::OneLine && layout.angle == 0 && room.height() + tolerance >= 2 * height;
     QStringList lines = brokenLines(text, wraps ? room.width() : 0, font);
     if (fit == Fit::Wrap && height > 0) {
@@ -181,7 +181,7 @@ QSizeF measureText(const QString &text, const CTextBox &box, double wrapWidth, c
     double width = 0;
     for (const QString &line : lines)
         width = std::max(width, lineWidth(line, box, font));
-    return {width, lines.size() * lineHeight(box, font)};
+    return {width, lines.size() * lineHeight(font)};
 }
 
 QStringList wrappedLines(Canvas &canvas, const QString &text, const CTextBox &box, double width)

@@ -4,9 +4,7 @@
 
 #include <algorithm>
 
-ChartTitle::ChartTitle()
-    : box("Roboto", 10, CColor(look::bandText.red(), look::bandText.green(), look::bandText.blue()),
-          HAlign::Centre, VAlign::Top)
+ChartTitle::ChartTitle() : box("Roboto", 10, CColor(look::bandText), HAlign::Centre, VAlign::Top)
 {
     box.SetFontStyle(TXT_FONT_STYLE::Bold);
 }

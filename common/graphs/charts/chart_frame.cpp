@@ -12,16 +12,11 @@ namespace
 
 constexpr double cornerRadius = 5 * pointsPerPixel;
 
-CColor chartColor(const QColor &color)
-{
-    return CColor(color.red(), color.green(), color.blue());
-}
-
 void drawBand(Canvas &canvas, const ChartData &data, const CDoubleRect &area)
 {
     const CDoubleRect band(area.left, area.top, area.right,
                            std::min(area.bottom, area.top + titleHeight(data, Medium::Screen)));
-    const CColor top = chartColor(look::bandTop), bottom = chartColor(look::bandBottom);
+    const CColor top(look::bandTop), bottom(look::bandBottom);
     canvas.save();
     canvas.clip(area, data.brandedFrame ? area.Height() / 12 : cornerRadius);
     canvas.gradient(band, top, bottom);

@@ -7,9 +7,7 @@
 
 CBarTitledView::CBarTitledView(const QString &title, double fontSize, TXT_FONT_STYLE style, HAlign h,
                                VAlign v, QWidget *parent)
-    : QWidget(parent), m_title(title),
-      m_titleBox("Roboto", fontSize,
-                 CColor(look::bandText.red(), look::bandText.green(), look::bandText.blue()), h, v)
+    : QWidget(parent), m_title(title), m_titleBox("Roboto", fontSize, CColor(look::bandText), h, v)
 {
     m_titleBox.SetFontStyle(style);
 }

@@ -133,7 +133,7 @@ private:
         CTextBox box;
         box.SetFontSize(10);
         box.SetFontStyle(style);
-        box.SetFontColor(reportColor(look::bandText));
+        box.SetFontColor(CColor(look::bandText));
         addRow({{m_group.title.simplified(), box, m_left, m_left + m_room}}, Tie::Always);
         addSpace(rowGap);
         if (m_group.isUnderlined && !m_group.isFramed)

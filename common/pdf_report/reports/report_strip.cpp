@@ -22,7 +22,7 @@ void ReportStrip::draw(Canvas &canvas, const QPointF &corner) const
         std::vector<QLineF> lines = rules;
         for (QLineF &line : lines)
             line.translate(corner);
-        canvas.setPen(reportColor(look::border), 0.5);
+        canvas.setPen(CColor(look::border), 0.5);
         canvas.lines(lines);
     }
     canvas.restore();

@@ -6,11 +6,6 @@
 
 class CGraph;
 
-inline CColor reportColor(const QColor &color)
-{
-    return CColor(color.red(), color.green(), color.blue());
-}
-
 /// A stretch of a report over its whole width that is never divided: a line of text, a row of a table.
 /// Its parts are placed from the left edge of the report and from its own top.
 struct ReportStrip {

@@ -152,7 +152,7 @@ void addLegend(std::vector<ReportStrip> &strips, const QString &legend, const Re
                double room)
 {
     CTextBox box = texts.style({});
-    box.SetFontColor(reportColor(look::mutedText));
+    box.SetFontColor(CColor(look::mutedText));
     box.SetFontStyle(TXT_FONT_STYLE::Italic);
     double spaceAbove = 3;
     for (const QString &line : texts.lines(legend, box, room)) {

@@ -3,7 +3,6 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/device_values.h"
-#include "common/pdf_report/reports/report_strip.h"
 #include "gearbase/analysis/pages/report_page.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/recording/channel_set.h"
@@ -23,7 +22,7 @@ constexpr double nameSize = 7.5, smallSize = 6.75;
 
 CTextBox style(double size, const QColor &colour, HAlign align, VAlign height = VAlign::Centre)
 {
-    return {CKestoReportChildWnd::GetLanguageFont(), size, reportColor(colour), align, height};
+    return {CKestoReportChildWnd::GetLanguageFont(), size, CColor(colour), align, height};
 }
 
 CTextBox timeStyle()
@@ -49,7 +48,7 @@ void fill(Canvas &canvas, const CDoubleRect &area, const CColor &colour, Blend b
 
 void frame(Canvas &canvas, const CDoubleRect &area, const QColor &colour, double width = 0)
 {
-    canvas.setPen(reportColor(colour), width);
+    canvas.setPen(CColor(colour), width);
     canvas.setFill({}, Fill::None);
     canvas.rectangle(area);
 }
@@ -314,7 +313,7 @@ void SignalDrawing::drawTimeAxis(Canvas &canvas) const
         if (area.right <= m_area.right)
             canvas.text(time, area, timeStyle());
     }
-    canvas.setPen(reportColor(look::window));
+    canvas.setPen(CColor(look::window));
     canvas.lines(lines);
 }
 
@@ -323,7 +322,7 @@ void SignalDrawing::drawLegend(Canvas &canvas, std::size_t row) const
 {
     const ChannelSpec &channel = channelOf(row);
     const CDoubleRect area = rowArea(row);
-    canvas.setPen(reportColor(look::softBorder));
+    canvas.setPen(CColor(look::softBorder));
     canvas.lines({{m_area.left, area.bottom, area.right, area.bottom}});
 
     const bool hasScale = channel.DisplayMinMax() && area.Height() >= 1.6 * lineHeight;
@@ -350,7 +349,7 @@ void SignalDrawing::drawEvents(Canvas &canvas) const
         if (auto area = areaOf(event)) {
             fill(canvas, *area, groundOf(event));
             area->bottom = area->top + eventBarHeight;
-            fill(canvas, *area, reportColor(QColor(event.GetEventColor())));
+            fill(canvas, *area, CColor(QColor(event.GetEventColor())));
         }
 }
 
@@ -399,8 +398,8 @@ void SignalDrawing::drawPositions(Canvas &canvas, std::size_t row) const
 
 void SignalDrawing::drawZones(Canvas &canvas) const
 {
-    canvas.setPen(reportColor(look::disabledText));
-    canvas.setFill(reportColor(look::disabledText), Fill::HatchedUp);
+    canvas.setPen(CColor(look::disabledText));
+    canvas.setFill(CColor(look::disabledText), Fill::HatchedUp);
     for (const Event &zone : m_recording.zones())
         if (const auto area = areaOf(stretchOf(zone), m_plot); area && zone.valid)
             canvas.rectangle(*area);
@@ -409,7 +408,7 @@ void SignalDrawing::drawZones(Canvas &canvas) const
 void SignalDrawing::drawValuesAt(Canvas &canvas, double second) const
 {
     const double x = xOf(second);
-    canvas.setPen(reportColor(look::accent));
+    canvas.setPen(CColor(look::accent));
     canvas.lines({{x, m_plot.top, x, m_plot.bottom}});
     const CTextBox box = style(nameSize, look::textOnAccent, HAlign::Centre);
     const auto tagArea = [&](const QString &value, double middle) {
@@ -419,7 +418,7 @@ void SignalDrawing::drawValuesAt(Canvas &canvas, double second) const
     };
     const auto drawTag = [&](const QString &value, const CDoubleRect &area) {
         canvas.setNoPen();
-        canvas.setFill(reportColor(look::accent));
+        canvas.setFill(CColor(look::accent));
         canvas.rectangle(area, inset);
         canvas.text(value, area, box);
     };
@@ -432,7 +431,7 @@ void SignalDrawing::drawValuesAt(Canvas &canvas, double second) const
     const CDoubleRect area = tagArea(time, m_plot.bottom + axisHeight / 2 + 0.5);
     for (const TimeLabel &label : timeLabels(canvas))
         if (label.area.toRectF().intersects(area.toRectF()))
-            fill(canvas, label.area, reportColor(look::panel));
+            fill(canvas, label.area, CColor(look::panel));
     drawTag(time, area);
 }
 

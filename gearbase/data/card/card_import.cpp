@@ -4,6 +4,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "gearbase/data/card/card_errors.h"
 #include "gearbase/data/card/ram_file.h"

@@ -1,6 +1,7 @@
 #include "gearbase/data/card/file_mover.h"
 
 #include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "gearbase/data/card/card_errors.h"
 
@@ -170,16 +171,4 @@ bool COxyBase::exchangeFiles(const QString &one, const QString &other)
         return false;
     }
     return moveFile(aside, one);
-}
-
-bool COxyBase::haveSameContent(const QString &one, const QString &other)
-{
-    QFile first(one), second(other);
-    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly) ||
-        first.size() != second.size())
-        return false;
-    while (!first.atEnd())
-        if (first.read(chunkSize) != second.read(chunkSize))
-            return false;
-    return first.error() == QFileDevice::NoError && second.error() == QFileDevice::NoError;
 }

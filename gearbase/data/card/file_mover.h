@@ -62,7 +62,6 @@ protected:
     static Copied copyFile(const QString &from, const QString &to, const std::stop_token &stop);
     static bool moveFile(const QString &from, const QString &to);
     static bool exchangeFiles(const QString &one, const QString &other);
-    static bool haveSameContent(const QString &one, const QString &other);
 
     unsigned m_status = OXYBASE_OK;
     std::vector<CError> m_errors;

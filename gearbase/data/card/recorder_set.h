@@ -31,7 +31,6 @@ public:
 
     const QString &GetSerial() const { return m_serialNumber; }
     const QString &GetDate() const { return m_date; }
-    const QString &GetTime() const { return m_time; }
     const QString &GetId() const { return m_id; }
     const std::vector<COxyChannel> &GetChannels() const { return m_channels; }
     /// The files on the card from which the INI file and the channels were archived.

@@ -77,7 +77,6 @@ void CKestoOxyReportSrcCalculator::ComputeDurations()
 
     double excludedSeconds = 0;
     m_excludedZones = m_data->GetInvalidZoneCount(excludedSeconds);
-    m_excludedDuration = CMyOleDateTimeSpan::fromSeconds(excludedSeconds);
     const double maskOffSeconds = m_data->GetdtsinINFO01().days() * 86400;
     const double analysed = std::max(m_data->GetRecordDuration() - excludedSeconds - maskOffSeconds, 0.0);
     m_analysisDuration = CMyOleDateTimeSpan::fromSeconds(analysed);

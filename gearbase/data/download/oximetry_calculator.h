@@ -51,7 +51,6 @@ public:
     bool HasSat() const { return m_hasSaturation; }
     /// Minimum and maximum are -1 without a sample.
     const CIntStatPres &GetSat() const { return m_saturation; }
-    const std::array<int, 101> &GetSatDistribution() const { return m_saturationDistribution; }
     bool HasHrt() const { return m_hasHeartRate; }
     const CIntStatPresWithLimit &GetHrt() const { return m_heartRate; }
     bool HasEvents() const { return m_hasEvents; }
@@ -71,7 +70,6 @@ public:
     CMyOleDateTime GetRecordEnd() const { return m_end; }
     int GetRecordDurationInMin() const { return m_recordMinutes; }
     int GetExcludedZoneCount() const { return m_excludedZones; }
-    CMyOleDateTimeSpan GetExcludedDuration() const { return m_excludedDuration; }
     /// Recording without excluded zones and INFO01 periods.
     CMyOleDateTimeSpan GetAnalysisDuration() const { return m_analysisDuration; }
     int GetAnalysisDurationInMin() const { return m_analysisMinutes; }
@@ -133,7 +131,7 @@ protected:
 
     CMyOleDateTime m_start, m_end;
     int m_recordMinutes = 0, m_excludedZones = 0, m_analysisMinutes = 0, m_saturationMinutes = 0;
-    CMyOleDateTimeSpan m_excludedDuration, m_analysisDuration;
+    CMyOleDateTimeSpan m_analysisDuration;
 
     int m_allCount = 0, m_obstructiveCount = 0, m_centralCount = 0, m_desaturations = 0;
     float m_obstructiveIndex = 0, m_centralIndex = 0;

@@ -42,6 +42,7 @@ private:
     std::uint8_t m_day = 0, m_month = 0, m_year = 0, m_hour = 0, m_minute = 0;
 };
 
+/// What a device notes for information.
 class CKestoDeviceInfo : public CKestoStackData
 {
 public:
@@ -56,6 +57,7 @@ protected:
     const char *kind() const override { return "In"; }
 };
 
+/// Errors of the device itself.
 class CKestoDeviceError : public CKestoStackData
 {
 public:

@@ -181,7 +181,6 @@ public:
     /// The samples of the page of one second that begins `offset` seconds after `start`; the end is behind
     /// it.
     std::pair<std::int64_t, std::int64_t> ConvertStartEndPage(int start, int offset) const;
-    const Area &displayArea() const { return m_area; }
     /// The whole curve for fast drawing: x from 0 to 3600, y from 0 (high) to 2048 (low). The window lasts
     /// `seconds` from the start of the recording.
     void SetCondensedCurveData(int seconds, int low, int high);

@@ -134,11 +134,6 @@ void CKestoAutoAvSession::ProcessPercentiles(unsigned pressurePercent, unsigned 
     leak = current().leakPercentile(leakPercent);
 }
 
-unsigned CKestoAutoAvSession::GetLeakOverLLKByUtilDayInMin(unsigned days) const
-{
-    return GetLeakOverflowCount() / std::max(days, 1U);
-}
-
 const CKestoAutoSession *CKestoAutoAvSession::GetLastSessionPtr() const
 {
     return static_cast<const CKestoAutoSession *>(GetSessionPtrAt(GetSessionCount() - 1));

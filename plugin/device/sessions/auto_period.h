@@ -52,7 +52,6 @@ public:
     double GetMinSetPressure() const { return m_minSetPressure; }
     double GetMaxSetPressure() const { return m_maxSetPressure; }
 
-    unsigned GetLeakOverLLKByUtilDayInMin(unsigned days) const override;
     const CKestoAutoSession *GetLastSessionPtr() const;
 
 protected:

@@ -126,11 +126,6 @@ void CBrivoBilevelAvSession::ProcessPercentiles(unsigned, unsigned leakPercent, 
     leak = current().leakPercentile(leakPercent);
 }
 
-unsigned CBrivoBilevelAvSession::GetLeakOverLLKByUtilDayInMin(unsigned days) const
-{
-    return GetLeakOverflowCount() / std::max(days, 1U);
-}
-
 const CBrivoBilevelSession *CBrivoBilevelAvSession::GetLastSessionPtr() const
 {
     return static_cast<const CBrivoBilevelSession *>(GetSessionPtrAt(GetSessionCount() - 1));

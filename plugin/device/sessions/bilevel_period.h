@@ -9,6 +9,7 @@
 namespace Nuvo_bilevel
 {
 
+/// The figures of a period under one filter, in the units of CBrivoBilevelAvSession.
 struct AVG_BIL_COUNTERS : PeriodFigures {
     std::array<double, rateLevels> RateShare{}; ///< percent
     std::array<double, rateLevels> VolumeByRate{};
@@ -64,7 +65,6 @@ public:
     double GetMinBackupRespRate() const { return m_minBackupRate; }
     double GetMaxBackupRespRate() const { return m_maxBackupRate; }
 
-    unsigned GetLeakOverLLKByUtilDayInMin(unsigned days) const override;
     const CBrivoBilevelSession *GetLastSessionPtr() const;
 
 protected:

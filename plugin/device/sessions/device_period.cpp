@@ -205,3 +205,8 @@ const DeviceSession *DevicePeriod::GetSessionPtrAt(int index) const
 {
     return entryAt(m_sessions, static_cast<std::size_t>(index));
 }
+
+unsigned DevicePeriod::GetLeakOverLLKByUtilDayInMin(unsigned days) const
+{
+    return GetLeakOverflowCount() / std::max(days, 1U);
+}

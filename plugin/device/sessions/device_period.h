@@ -48,7 +48,7 @@ public:
     double GetLeakOverflowPctOnAllAnalysisDuration() const { return zone(AllMinutes).overflowPercent(); }
     unsigned GetLeakOverflowCount() const { return static_cast<unsigned>(current().LeakOverflowMinutes); }
     /// For each day; all of it for 0 days.
-    virtual unsigned GetLeakOverLLKByUtilDayInMin(unsigned days) const = 0;
+    unsigned GetLeakOverLLKByUtilDayInMin(unsigned days) const;
     CMyOleDateTimeSpan GetUsageUnderLimitLeak() const override; ///< whatever the filter
     /// 0 for a type that does not exist.
     unsigned Get_Event_OverLimitLeak(int type) const;

@@ -3,7 +3,6 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/values/device_values.h"
-#include "common/pdf_report/reports/report_strip.h"
 #include "gearbase/analysis/pages/report_page.h"
 #include "gearbase/analysis/pages/report_writer.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
@@ -123,8 +122,7 @@ CColor legible(const CColor &colour)
 {
     constexpr int lightest = 100;
     const QColor own(colour.rgb());
-    return reportColor(
-        QColor::fromHsl(own.hslHue(), own.hslSaturation(), std::min(own.lightness(), lightest)));
+    return CColor(QColor::fromHsl(own.hslHue(), own.hslSaturation(), std::min(own.lightness(), lightest)));
 }
 
 void addPressureTable(const RecordingReport &report, const Calculator &figures)
