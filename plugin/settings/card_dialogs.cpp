@@ -18,8 +18,8 @@ class DeviceWindows : public DeviceDialogs
 public:
     bool confirm(const QString &first, const QString &second) override
     {
-        return MsgDlg(owner()).DoModal(Txt::Confirmation, first, second, {}, Buttons::YesNo) ==
-               BoxResult::Yes;
+        return CDlgConfirmation(owner()).ShowConfirmationDlg(first, second, "automatic-analysis", true,
+                                                             Txt::Yes_2072, Txt::No_2331) == BoxResult::Ok;
     }
 
     Answer ask(const QString &title, const QString &question) override

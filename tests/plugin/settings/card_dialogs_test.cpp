@@ -101,9 +101,9 @@ TEST_F(CardDialogs, EveryLineOfTheSettingsCanBeReadOnASmallScreen)
 
 TEST_F(CardDialogs, OnlyYesConfirms)
 {
-    for (const QString button : {"yes", "no"}) {
+    for (const QString button : {"ok", "cancel"}) {
         pressInNextBox(button);
-        EXPECT_EQ(DeviceDialogs::current().confirm("first", "second"), button == "yes");
+        EXPECT_EQ(DeviceDialogs::current().confirm("first", "second"), button == "ok");
     }
 }
 
