@@ -235,8 +235,8 @@ QWidget *CDlgConfirmation::buildText()
     auto *texts = new QWidget;
     auto *layout = new QVBoxLayout(texts);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(m_lines.size() > 24 ? 1
-                                           : 4); // the longest table must leave its buttons on a small screen
+    // The longest table must leave its buttons on a small screen.
+    layout->setSpacing(m_lines.size() > 24 ? 1 : 4);
     const auto add = [&](const QString &line, const QString &name) {
         auto *label = new QLabel;
         label->setObjectName(name);

@@ -147,8 +147,7 @@ void MyButton::paintEvent(QPaintEvent *)
 
 void MyButton::paintGround(QPainter &painter) const
 {
-    // Nobody tells a button that the mouse has left it through a dialog that opened above it.
-    const bool isHovered = isEnabled() && underMouse() && rect().contains(mapFromGlobal(QCursor::pos()));
+    const bool isHovered = isEnabled() && underMouse();
     const bool isFlat = m_frame == BUTTON_WIDTH::Flat90;
     QColor ground = m_frame ? (isFlat ? look::bandTop : look::panel) : QColor(Qt::transparent);
     QColor line = m_frame ? (isFlat ? look::bandBottom : look::border) : QColor(Qt::transparent);
