@@ -3,6 +3,9 @@
 #include <QImage>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
+
 TEST(RampChart, DrawsTheCurveOfItsKindOfRamp)
 {
     Rampe chart;
@@ -13,9 +16,13 @@ TEST(RampChart, DrawsTheCurveOfItsKindOfRamp)
     chart.SetPressure(120);
     chart.SetRampTime(20);
     chart.SetMaxRampTime(30);
+    // Within a pixel: how a slope is rounded depends on the margins, and these on the machine's font.
     const auto passes = [&](int minutes, int pressure) {
-        const QColor colour = chart.grab().toImage().pixelColor(chart.pointOf(minutes, pressure));
-        return colour.red() > colour.green() + 60;
+        const QImage picture = chart.grab().toImage();
+        return std::ranges::any_of(std::array{-1, 0, 1}, [&](int below) {
+            const QColor colour = picture.pixelColor(chart.pointOf(minutes, pressure) + QPoint(0, below));
+            return colour.red() > colour.green() + 60;
+        });
     };
     EXPECT_TRUE(passes(10, 80) && passes(40, 120));
     EXPECT_FALSE(passes(26, 80));
