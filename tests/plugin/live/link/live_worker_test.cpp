@@ -123,9 +123,11 @@ TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, 20000));
     EXPECT_FALSE(worker->hasEnded());
 
-    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always);
+    // Silent from the first command of a reading on: behind a later one that would never be asked again.
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always, 'M');
     device.forgetFrames();
     ASSERT_TRUE(QTest::qWaitFor([&] { return device.frames().contains("@M"); }, 20000));
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always);
     QElapsedTimer time;
     time.start();
     worker->stop();
