@@ -43,6 +43,16 @@ constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
 constexpr int titleBar = 40; // pixels, at most
 const QString placement = QStringLiteral("Display");
 
+/// Whoever finds a title bar can move the window.
+bool isTitleBarOnAScreen(const QRect &place)
+{
+    const QRect title(place.topLeft(), QSize(place.width(), titleBar));
+    return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen *screen) {
+        const QRect seen = title & screen->availableGeometry();
+        return seen.width() >= 2 * titleBar && seen.height() >= titleBar / 2;
+    });
+}
+
 MainPaneView *makePatientManager(AppShell &shell, QWidget *parent)
 {
     return new PatientMgrView(shell, parent);
@@ -127,8 +137,9 @@ void CMainFrame::showAsBefore()
     setMinimumSize(room.boundedTo(smallestSize));
     resize(place.size().boundedTo(room));
     // A screen that is there no more must not take the window with it.
-    if (place.x() != -1 && place.y() != -1 && QGuiApplication::screenAt(place.center()))
+    if (place.x() != -1 && place.y() != -1 && isTitleBarOnAScreen(place))
         move(place.topLeft());
+    m_firstPlace = geometry();
     if (command == Maximized)
         showMaximized();
     else if (command == Minimized)
@@ -146,6 +157,8 @@ void CMainFrame::savePlacement() const
     const ProfileFile::Changes changes(profile);
     const QRect place = normalGeometry();
     profile.setNumber(placement, "ShowCmd", isMinimized() ? Minimized : isMaximized() ? Maximized : Normal);
+    if ((isMinimized() || isMaximized()) && place == m_firstPlace)
+        return; // it has never stood there: its frame is not known
     profile.setNumber(placement, "Width", place.width());
     profile.setNumber(placement, "Height", place.height());
     const QPoint frame = geometry().topLeft() - pos(); // move() places the frame

@@ -181,6 +181,7 @@ MyButton *CTaskWnd::addPicture(const char *name, const QString &picture, int siz
     auto *button = new MyButton(this);
     button->setObjectName(name);
     button->LoadButImage(picture, {size, size});
+    button->installEventFilter(this);
     return button;
 }
 
@@ -190,6 +191,7 @@ void CTaskWnd::addTask(Request task, const char *name, const QString &picture)
     button->setObjectName(name);
     button->setPicture(picture);
     button->resize(button->sizeHint());
+    button->installEventFilter(this);
     connect(button, &MyButton::clicked, this, [this, task] { request(task); });
     m_tasks[task] = button;
 }
@@ -258,6 +260,12 @@ void CTaskWnd::UpdateConnectionButton()
         ->setPicture(type == "BT"    ? "connect-bluetooth"
                      : type == "USB" ? "connect-usb"
                                      : "connect-serial");
+}
+
+/// A double-click is one click: its second half would end the connection that its first half has begun.
+bool CTaskWnd::eventFilter(QObject *, QEvent *event)
+{
+    return event->type() == QEvent::MouseButtonDblClick;
 }
 
 // Tasks

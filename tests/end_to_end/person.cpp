@@ -1,6 +1,7 @@
 #include "tests/end_to_end/person.h"
 
 #include "common/controls/dialogs/waiting_box.h"
+#include "gearbase/analysis/pages/background_work.h"
 
 #include <QApplication>
 #include <QLabel>
@@ -64,7 +65,8 @@ Person::Person()
 void Person::look()
 {
     auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-    if (!box || box == m_answered || qobject_cast<CWaitingDlg *>(box) || qobject_cast<QProgressDialog *>(box))
+    if (!box || isWorkingAside() || box == m_answered || qobject_cast<CWaitingDlg *>(box) ||
+        qobject_cast<QProgressDialog *>(box))
         return;
     if (box != m_seen) {
         m_seen = box;

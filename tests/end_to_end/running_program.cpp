@@ -6,6 +6,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/pdf_report/reports/report_window.h"
+#include "gearbase/analysis/pages/background_work.h"
 #include "gearbase/data/download/device_data.h"
 #include "plugin/settings/card_dialogs.h"
 
@@ -87,7 +88,7 @@ void RunningProgram::download()
 
 RunningProgram::Place RunningProgram::place() const
 {
-    if (QApplication::activeModalWidget())
+    if (QApplication::activeModalWidget() || isWorkingAside())
         return Place::Elsewhere;
     if (seen<QAbstractButton>("globalInfo"))
         return Place::Analysis;

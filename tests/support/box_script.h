@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gearbase/analysis/pages/background_work.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDialog>
@@ -41,7 +43,8 @@ private:
     {
         auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
         // Seen twice: the dialog under one that has just closed may be about to open the next.
-        if (std::exchange(m_seen, box) != box || !box || box == m_within || box->inherits("CWaitingDlg"))
+        if (std::exchange(m_seen, box) != box || !box || box == m_within || box->inherits("CWaitingDlg") ||
+            isWorkingAside())
             return;
         if (m_steps.empty()) {
             ADD_FAILURE() << "a box too many: " << box->metaObject()->className();

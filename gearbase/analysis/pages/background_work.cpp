@@ -2,21 +2,59 @@
 
 #include "common/controls/dialogs/waiting_box.h"
 
+#include <QApplication>
 #include <QEventLoop>
 #include <QPointer>
 #include <QScopeGuard>
 #include <QTimer>
 
+#include <algorithm>
 #include <exception>
 #include <thread>
+#include <utility>
 
 using namespace std::chrono_literals;
 
 namespace
 {
 
-/// Modal from the start, so that clicks are lost and not saved up, but seen only when it takes longer.
-CWaitingDlg *openBox(QWidget *window, const std::function<void()> &cancel)
+int underWay = 0;
+
+/// Until the box is seen, which then holds the windows off itself: clicks and keys are lost, and not saved
+/// up. (A modal box that is never seen would leave the program without an active window when it goes.)
+class LostInput : public QObject
+{
+public:
+    explicit LostInput(QPointer<CWaitingDlg> box) : m_box(std::move(box))
+    {
+        qApp->installEventFilter(this);
+        ++underWay;
+    }
+    ~LostInput() override { --underWay; }
+
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        static constexpr QEvent::Type input[] = {QEvent::MouseButtonPress,
+                                                 QEvent::MouseButtonRelease,
+                                                 QEvent::MouseButtonDblClick,
+                                                 QEvent::Wheel,
+                                                 QEvent::KeyPress,
+                                                 QEvent::KeyRelease,
+                                                 QEvent::Shortcut,
+                                                 QEvent::TouchBegin,
+                                                 QEvent::Close};
+        if (std::ranges::count(input, event->type()) == 0 || (m_box && m_box->isVisible()))
+            return false;
+        event->ignore();
+        return true;
+    }
+
+private:
+    const QPointer<CWaitingDlg> m_box; ///< goes with its window
+};
+
+/// Seen only when the work takes longer.
+CWaitingDlg *makeBox(QWidget *window, const std::function<void()> &cancel)
 {
     auto *box = new CWaitingDlg(window);
     box->setMessage(text(Txt::PleaseWait));
@@ -24,13 +62,7 @@ CWaitingDlg *openBox(QWidget *window, const std::function<void()> &cancel)
     if (!cancel)
         box->showMessageOnly();
     box->setWindowModality(Qt::ApplicationModal);
-    box->setAttribute(Qt::WA_DontShowOnScreen);
-    box->show();
-    QTimer::singleShot(300ms, box, [box] {
-        box->hide();
-        box->setAttribute(Qt::WA_DontShowOnScreen, false);
-        box->show();
-    });
+    QTimer::singleShot(300ms, box, &QWidget::show);
     // Without `cancel` the box cannot be rejected.
     QObject::connect(box, &QDialog::rejected, box, [box, cancel] {
         cancel();
@@ -45,8 +77,9 @@ CWaitingDlg *openBox(QWidget *window, const std::function<void()> &cancel)
 void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel)
 {
     const QPointer<QWidget> alive(window);
-    const QPointer<CWaitingDlg> box = openBox(window, cancel);
+    const QPointer<CWaitingDlg> box = makeBox(window, cancel);
     const auto closeBox = qScopeGuard([&box] { delete box; });
+    const LostInput lost(box);
     QEventLoop loop;
     std::exception_ptr failure;
     std::thread thread([&] {
@@ -63,4 +96,9 @@ void workAside(QWidget *window, const std::function<void()> &work, const std::fu
         throw WindowGone();
     if (failure)
         std::rethrow_exception(failure);
+}
+
+bool isWorkingAside()
+{
+    return underWay > 0;
 }

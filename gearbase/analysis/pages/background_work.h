@@ -12,3 +12,6 @@ struct WindowGone {
 /// asks for patience, with a Cancel button if there is something to call for it.
 /// Throws what `work` throws, or WindowGone.
 void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel = {});
+
+/// Meanwhile the windows take no input, although no box may be seen yet.
+bool isWorkingAside();

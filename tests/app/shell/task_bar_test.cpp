@@ -5,6 +5,8 @@
 #include "tests/support/fake_shell.h"
 #include "tests/support/test_home.h"
 
+#include <QApplication>
+#include <QMouseEvent>
 #include <gtest/gtest.h>
 
 namespace
@@ -79,6 +81,22 @@ TEST_F(TaskBar, ShowsTheReportsWithTheToolsOfTheOpenOne)
     bar.HideReportButtons();
     EXPECT_EQ(visible({"synthesis", "connection", "memoryCard"}), "connection memoryCard");
     EXPECT_EQ(visibleTools(), "");
+}
+
+TEST_F(TaskBar, TakesADoubleClickForOneClick)
+{
+    bar.ShowReportButtons({});
+    MyButton &print = button("print");
+    const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
+        const QPointF middle = print.rect().center();
+        QMouseEvent event(type, middle, print.mapToGlobal(middle), Qt::LeftButton, held, {});
+        QApplication::sendEvent(&print, &event);
+    };
+    for (const QEvent::Type press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
+        send(press, Qt::LeftButton);
+        send(QEvent::MouseButtonRelease, {});
+    }
+    EXPECT_EQ(journal.size(), 1);
 }
 
 TEST_F(TaskBar, KeepsEveryButtonInALowWindow)

@@ -1,3 +1,4 @@
+#include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/lists/tree_list.h"
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/analysis/recording/signal_views.h"
@@ -113,7 +114,7 @@ TEST_F(Recordings, AMissingFileIsNamedAndLeavesWhatWasShown)
 
 TEST_F(Recordings, CancelOpensNothingAndSaysNothing)
 {
-    const auto cancel = [] { qobject_cast<QDialog *>(QApplication::activeModalWidget())->reject(); };
+    const auto cancel = [this] { view.window()->findChild<CWaitingDlg *>()->reject(); };
     QMetaObject::invokeMethod(qApp, cancel, Qt::QueuedConnection);
     view.runReport(ReportCommand::Oximetry);
     EXPECT_EQ(shownDay(), 0);
