@@ -1,6 +1,8 @@
 #include "app/patients/period_form.h"
 
+#include "common/controls/dates/date_fields.h"
 #include "common/controls/dates/period_combo.h"
+#include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_settings.h"
@@ -8,7 +10,6 @@
 #include "common/foundation/values/calendar_day.h"
 
 #include <QButtonGroup>
-#include <QDateEdit>
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
@@ -20,17 +21,6 @@
 
 namespace
 {
-
-QDateEdit *newDateEdit(const char *name)
-{
-    auto *edit = new QDateEdit;
-    edit->setObjectName(name);
-    edit->setCalendarPopup(true);
-    edit->setKeyboardTracking(false); // a date that is half typed may lie outside its limits
-    edit->setDisplayFormat(
-        text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
-    return edit;
-}
 
 QRadioButton *newChoice(QButtonGroup *group, const char *name, Txt caption)
 {
@@ -105,8 +95,8 @@ QWidget *CSelectAnalysisPeriode::buildSelection()
         m_period->ShowHidePeriod(false, type);
     m_period->ShowHidePeriod(false, 'W', 2);
     m_period->SelectPeriod('W', 4);
-    m_start = newDateEdit("start");
-    m_end = newDateEdit("end");
+    m_start = new DateField("start");
+    m_end = new DateField("end");
 
     auto *layout = new QGridLayout(box);
     layout->setContentsMargins(look::gap, look::gap / 2, look::gap, look::gap / 2);
@@ -127,9 +117,8 @@ QWidget *CSelectAnalysisPeriode::buildSelection()
     connect(ends, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::OnEndDateChosen);
     connect(modes, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::UpdateMode);
     connect(m_period, &QComboBox::currentIndexChanged, this, &CSelectAnalysisPeriode::OnPeriodChanged);
-    const auto takeDates = [this] { setDates(m_start->date(), m_end->date()); };
-    connect(m_start, &QDateEdit::dateChanged, this, takeDates);
-    connect(m_end, &QDateEdit::dateChanged, this, takeDates);
+    connect(m_start, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
+    connect(m_end, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
     return box;
 }
 
@@ -152,7 +141,7 @@ QWidget *CSelectAnalysisPeriode::buildResult()
     layout->addWidget(m_dayCount);
     layout->addWidget(m_seeData);
     layout->addStretch(1);
-    connect(m_seeData, &QPushButton::clicked, this, &CSelectAnalysisPeriode::periodChosen);
+    connect(m_seeData, &QPushButton::clicked, this, &CSelectAnalysisPeriode::choosePeriod);
     return result;
 }
 
@@ -169,11 +158,8 @@ void CSelectAnalysisPeriode::SetPeriodList(const std::map<QString, Source> &sour
     for (QWidget *control : std::initializer_list<QWidget *>{m_source, m_endAtLastSession, m_endAtDownload,
                                                              m_automatic, m_manual, m_seeData})
         control->setEnabled(!sources.empty());
-    for (QDateEdit *date : {m_start, m_end}) {
-        const QSignalBlocker blocker(date);
-        date->setSpecialValueText(sources.empty() ? QString(g_NoValueText) : QString());
-        date->setDate(date->minimumDate()); // the one that shows the special text
-    }
+    for (DateField *date : {m_start, m_end})
+        date->setText(g_NoValueText);
     OnDataSourceChanged();
 }
 
@@ -184,12 +170,12 @@ QString CSelectAnalysisPeriode::source() const
 
 CMyOleDateTime CSelectAnalysisPeriode::start() const
 {
-    return startOfDay(m_start->date());
+    return startOfDay(m_start->date().value_or(QDate()));
 }
 
 CMyOleDateTime CSelectAnalysisPeriode::end() const
 {
-    return startOfDay(m_end->date());
+    return startOfDay(m_end->date().value_or(QDate()));
 }
 
 void CSelectAnalysisPeriode::OnDataSourceChanged()
@@ -217,10 +203,10 @@ void CSelectAnalysisPeriode::OnEndDateChosen()
     CIniMgr::savePeriodSelectionDate(m_endAtDownload->isChecked()
                                          ? PERIOD_END_DATE_SELECTION::DownloadDate
                                          : PERIOD_END_DATE_SELECTION::LastSessionDate);
-    const QDate start = m_start->date(), end = m_end->date();
+    const std::optional<QDate> start = m_start->date(), end = m_end->date();
     OnDataSourceChanged();
-    if (m_manual->isChecked())
-        setDates(start, m_endAtDownload->isChecked() ? m_last : std::min(end, m_last));
+    if (m_manual->isChecked() && start && end)
+        setDates(*start, m_endAtDownload->isChecked() ? m_last : std::min(*end, m_last));
 }
 
 void CSelectAnalysisPeriode::UpdateMode()
@@ -243,17 +229,39 @@ void CSelectAnalysisPeriode::OnPeriodChanged()
 /// Neither date can pass the other one.
 void CSelectAnalysisPeriode::setDates(const QDate &start, const QDate &end)
 {
-    const QSignalBlocker noStart(m_start), noEnd(m_end);
     m_start->setDateRange(m_first, end);
     m_start->setDate(start);
-    m_end->setDateRange(m_start->date(), m_last);
+    m_end->setDateRange(*m_start->date(), m_last);
     m_end->setDate(end);
     UpdateDayCount();
+}
+
+/// A start typed behind the end waits for the end to be typed, too.
+void CSelectAnalysisPeriode::takeDates()
+{
+    for (DateField *date : {m_start, m_end})
+        date->setDateRange(m_first, m_last);
+    if (hasPeriod())
+        setDates(*m_start->date(), *m_end->date());
+    UpdateDayCount();
+}
+
+bool CSelectAnalysisPeriode::hasPeriod() const
+{
+    return m_start->date() && m_end->date() && *m_start->date() <= *m_end->date();
+}
+
+void CSelectAnalysisPeriode::choosePeriod()
+{
+    if (hasPeriod())
+        emit periodChosen();
+    else
+        MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
 }
 
 void CSelectAnalysisPeriode::UpdateDayCount()
 {
     m_dayCount->setText(
         text(Txt::NumberOfDays) + ": " +
-        (m_sources.empty() ? QString(g_NoValueText) : QString::number((end() - start()).GetDays() + 1)));
+        (hasPeriod() ? QString::number((end() - start()).GetDays() + 1) : QString(g_NoValueText)));
 }

@@ -9,7 +9,7 @@
 
 class CComboPeriod;
 class QComboBox;
-class QDateEdit;
+class DateField;
 class QLabel;
 class QPushButton;
 class QRadioButton;
@@ -48,6 +48,9 @@ private:
     void UpdateMode();
     void OnPeriodChanged();
     void setDates(const QDate &start, const QDate &end);
+    void takeDates();
+    bool hasPeriod() const;
+    void choosePeriod();
     void UpdateDayCount();
 
     std::map<QString, Source> m_sources;
@@ -57,7 +60,7 @@ private:
     QLabel *m_firstSession, *m_lastSession;
     QRadioButton *m_endAtLastSession, *m_endAtDownload, *m_automatic, *m_manual;
     CComboPeriod *m_period;
-    QDateEdit *m_start, *m_end;
+    DateField *m_start, *m_end;
     QLabel *m_dayCount;
     QPushButton *m_seeData;
 };

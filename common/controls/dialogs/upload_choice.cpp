@@ -1,28 +1,18 @@
 #include "common/controls/dialogs/upload_choice.h"
 
+#include "common/controls/dates/date_fields.h"
+#include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/values/calendar_day.h"
 
 #include <QButtonGroup>
-#include <QDateEdit>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QRadioButton>
 
-namespace
-{
-
-QDate calendarDate(const CMyOleDateTime &date)
-{
-    return {date.GetYear(), date.GetMonth(), date.GetDay()};
-}
-
-} // namespace
-
 CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mode, QWidget *parent)
-    : CQDVDialog(parent), m_modes(new QButtonGroup(this)), m_date(new QDateEdit)
+    : CQDVDialog(parent), m_modes(new QButtonGroup(this)), m_date(new DateField("date"))
 {
     auto *title = new QLabel(text(Txt::SendComplianceDataToTheDataServer));
     title->setFont(look::font(look::headingText, true));
@@ -39,17 +29,12 @@ CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mo
     m_modes->button(0)->setEnabled(serverHasSessions);
     m_modes->button(int(mode))->setChecked(true);
 
-    m_date->setObjectName("date");
-    m_date->setCalendarPopup(true);
-    m_date->setKeyboardTracking(false); // a date that is half typed may lie outside its limits
-    m_date->setDisplayFormat(
-        text(Txt::DatePattern).replace("%d", "dd").replace("%m", "MM").replace("%Y", "yyyy"));
     if (!(sessions.first == sessions.last))
-        m_date->setDateRange(calendarDate(sessions.first), calendarDate(sessions.last));
-    m_date->setDate(calendarDate(sessions.proposed));
+        m_date->setDateRange(calendarDay(sessions.first), calendarDay(sessions.last));
+    m_date->setDate(calendarDay(sessions.proposed));
     const auto chooseSinceDate = [this] { m_modes->button(1)->setChecked(true); };
-    connect(m_date, &QDateEdit::dateChanged, this, chooseSinceDate);
-    connect(m_date->findChild<QLineEdit *>(), &QLineEdit::textEdited, this, chooseSinceDate);
+    connect(m_date, &DateField::dateEntered, this, chooseSinceDate);
+    connect(m_date, &QLineEdit::textEdited, this, chooseSinceDate);
 
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(look::margin, look::margin, look::margin, look::margin);
@@ -73,5 +58,14 @@ SVR_SENDING_MODE CDlgSendToServer::GetServerSendingMode() const
 
 CMyOleDateTime CDlgSendToServer::chosenDate() const
 {
-    return startOfDay(m_date->date());
+    return startOfDay(m_date->date().value_or(QDate()));
+}
+
+bool CDlgSendToServer::takeBack()
+{
+    if (GetServerSendingMode() != SVR_SENDING_MODE::SinceDate || m_date->date())
+        return true;
+    MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
+    m_date->setFocus();
+    return false;
 }

@@ -4,7 +4,7 @@
 #include "common/foundation/values/date_time.h"
 
 class QButtonGroup;
-class QDateEdit;
+class DateField;
 
 /// Which sessions are sent to the data server.
 enum class SVR_SENDING_MODE { SinceLastOnServer = 0, SinceDate = 1, All = 2 };
@@ -27,7 +27,10 @@ public:
     /// The date that goes with SinceDate.
     CMyOleDateTime chosenDate() const;
 
+protected:
+    bool takeBack() override;
+
 private:
     QButtonGroup *m_modes;
-    QDateEdit *m_date;
+    DateField *m_date;
 };

@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/device/clock_dialog.h"
 
+#include "common/controls/dates/date_fields.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/values/calendar_day.h"
@@ -8,56 +9,15 @@
 
 #include <QGridLayout>
 #include <QGroupBox>
-#include <QKeyEvent>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpression>
-#include <QTimeEdit>
 #include <QTimer>
-
-/// A time field that leaves an incomplete time standing. A plain one would go back to an earlier time on the
-/// way to OK, and that would be programmed.
-class TimeField : public QTimeEdit
-{
-public:
-    TimeField() { setLocale(QLocale::c()); } // "AM" and "PM" in every language
-
-    bool isComplete() const
-    {
-        static const QRegularExpression whole("^\\d+:\\d+( [AP]M)?$",
-                                              QRegularExpression::CaseInsensitiveOption);
-        return whole.match(text()).hasMatch();
-    }
-
-protected:
-    void fixup(QString &input) const override
-    {
-        if (isComplete())
-            QTimeEdit::fixup(input);
-    }
-
-    void focusOutEvent(QFocusEvent *event) override
-    {
-        if (isComplete())
-            QTimeEdit::focusOutEvent(event);
-        else
-            lineEdit()->event(event);
-    }
-
-    void keyPressEvent(QKeyEvent *event) override
-    {
-        if (!isComplete() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-            event->ignore();
-        else
-            QTimeEdit::keyPressEvent(event);
-    }
-};
 
 SetHourDlg::SetHourDlg(const CMyOleDateTime &preset, bool twelveHours, QWidget *parent)
     : CQDVDialog(parent), m_dateTime(Calendar::reaches(calendarDay(preset)) ? preset : Clock::now()),
-      m_twelveHours(twelveHours), m_calendar(new Calendar), m_time(new TimeField), m_pcClock(new QLabel)
+      m_twelveHours(twelveHours), m_calendar(new Calendar), m_time(new TimeField("time")),
+      m_pcClock(new QLabel)
 {
     setWindowTitle(text(Txt::DateHourDevice));
     m_calendar->setObjectName("calendar");
@@ -81,9 +41,7 @@ QWidget *SetHourDlg::buildTime()
     auto *box = new QGroupBox(text(Txt::Time));
     auto *layout = new QGridLayout(box);
     layout->setSpacing(look::gap);
-    m_time->setObjectName("time");
     m_time->setFont(look::font(look::headingText));
-    m_time->setWrapping(true);
     m_time->setTime({m_dateTime.GetHour(), m_dateTime.GetMinute()});
     layout->addWidget(m_time, 0, 0, 1, 2);
     for (const bool twelve : {true, false}) {
@@ -121,7 +79,7 @@ QWidget *SetHourDlg::buildPcClock()
 void SetHourDlg::setTwelveHours(bool on)
 {
     m_twelveHours = on;
-    m_time->setDisplayFormat(on ? "hh:mm AP" : "HH:mm");
+    m_time->setTwelveHours(on);
 }
 
 bool SetHourDlg::localeHasTwelveHours() const
@@ -144,14 +102,13 @@ void SetHourDlg::takePcClock()
 
 bool SetHourDlg::takeBack()
 {
-    if (!m_time->isComplete()) {
+    const std::optional<QTime> time = m_time->time();
+    if (!time) {
         MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
         m_time->setFocus();
         return false;
     }
-    m_time->interpretText();
     const QDate day = m_calendar->GetDateProg();
-    const QTime time = m_time->time();
-    m_dateTime = {day.year(), day.month(), day.day(), time.hour(), time.minute(), 0};
+    m_dateTime = {day.year(), day.month(), day.day(), time->hour(), time->minute(), 0};
     return true;
 }

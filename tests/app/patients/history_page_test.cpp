@@ -1,9 +1,9 @@
 #include "app/patients/filing/device_data_file.h"
+#include "common/controls/dates/date_fields.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QComboBox>
-#include <QDateEdit>
 #include <QLabel>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -36,8 +36,8 @@ protected:
     {
         find<QComboBox>("dataSource").setCurrentIndex(source);
         click("manual");
-        find<QDateEdit>("start").setDate(start);
-        find<QDateEdit>("end").setDate(end);
+        find<DateField>("start").enter(start);
+        find<DateField>("end").enter(end);
         click("seeData");
     }
 };

@@ -1,11 +1,12 @@
 #include "app/patients/period_form.h"
 
+#include "common/controls/dates/date_fields.h"
 #include "common/controls/dates/period_combo.h"
 #include "common/foundation/files/profile_settings.h"
+#include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 
 #include <QAbstractButton>
-#include <QDateEdit>
 #include <QLabel>
 #include <QSignalSpy>
 #include <QTest>
@@ -26,7 +27,13 @@ protected:
         return form.start().Format("%d/%m") + " to " + form.end().Format("%d/%m") + " (" +
                form.findChild<QLabel *>("dayCount")->text().section(' ', -1) + ')';
     }
-    QDateEdit &date(const char *name) { return *form.findChild<QDateEdit *>(name); }
+    DateField &date(const char *name) { return *form.findChild<DateField *>(name); }
+    void type(const char *name, const char *text)
+    {
+        date(name).selectAll();
+        QTest::keyClicks(&date(name), text);
+        QTest::keyClick(&date(name), Qt::Key_Return);
+    }
 
     const TestHome home;
     CSelectAnalysisPeriode form;
@@ -60,10 +67,10 @@ TEST_F(PeriodForm, KeepsChosenDatesInOrderAndWithinTheData)
     EXPECT_FALSE(date("start").isEnabled());
     press("manual");
     EXPECT_FALSE(form.findChild<QWidget *>("period")->isEnabled());
-    date("start").setDate({2023, 1, 1});
+    date("start").enter({2023, 1, 1});
     EXPECT_EQ(period(), "01/01 to 31/03 (91)");
-    date("end").setDate({2024, 2, 10});
-    date("start").setDate({2024, 3, 1});
+    date("end").enter({2024, 2, 10});
+    date("start").enter({2024, 3, 1});
     EXPECT_EQ(period(), "10/02 to 10/02 (1)");
     press("endAtDownload");
     EXPECT_EQ(period(), "10/02 to 10/04 (61)");
@@ -75,16 +82,23 @@ TEST_F(PeriodForm, KeepsChosenDatesInOrderAndWithinTheData)
     EXPECT_EQ(chosen.count(), 1);
 }
 
-TEST_F(PeriodForm, TakesATypedDateWhenItsFieldIsLeft)
+TEST_F(PeriodForm, TakesTypedDatesAndRefusesWhatIsNone)
 {
-    form.SetPeriodList({{"Device", {{2022, 3, 1, 0, 0, 0}, {2023, 2, 10, 0, 0, 0}, {2023, 2, 10, 0, 0, 0}}}});
+    form.SetPeriodList(sources);
     press("manual");
-    form.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&form));
-    date("start").setFocus(Qt::TabFocusReason);
-    QTest::keyClicks(&date("start"), "15112022");
-    form.findChild<QWidget *>("seeData")->setFocus();
-    EXPECT_EQ(period(), "15/11 to 10/02 (88)");
+    QSignalSpy chosen(&form, &CSelectAnalysisPeriode::periodChosen);
+    type("end", "15/2/2024"); // before the start, for now
+    EXPECT_TRUE(period().endsWith("(--)"));
+    type("start", "01022024");
+    EXPECT_EQ(period(), "01/02 to 15/02 (15)");
+
+    for (const char *wrong : {"30/02/2024", "01/01/2023", "soon"}) {
+        type("start", wrong);
+        EXPECT_EQ(date("start").text(), wrong);
+        pressInNextBox("ok");
+        press("seeData");
+    }
+    EXPECT_EQ(chosen.count(), 0);
 }
 
 TEST_F(PeriodForm, OffersNothingWithoutData)

@@ -1,3 +1,4 @@
+#include "common/controls/dates/date_fields.h"
 #include "plugin/analysis/upload.h"
 
 #include "common/foundation/files/profile_file.h"
@@ -9,7 +10,6 @@
 
 #include <QAbstractButton>
 #include <QApplication>
-#include <QDateEdit>
 #include <QDialog>
 #include <QJsonArray>
 #include <QLabel>
@@ -117,9 +117,9 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     download(3);
     EXPECT_EQ(upload(), done);
     EXPECT_EQ(startsSent(), QStringList{"03T22:15:31"});
-    upload([](QDialog &box) { box.findChild<QDateEdit *>()->setDate({2024, 3, 3}); });
+    upload([](QDialog &box) { box.findChild<DateField *>()->enter({2024, 3, 3}); });
     EXPECT_EQ(startsSent(), QStringList{"03T22:15:31"});
-    upload([](QDialog &box) { box.findChild<QDateEdit *>()->setDate({2024, 3, 2}); });
+    upload([](QDialog &box) { box.findChild<DateField *>()->enter({2024, 3, 2}); });
     EXPECT_EQ(startsSent(), (QStringList{"03T00:40:07", "03T22:15:31"}));
     upload([](QDialog &box) { box.findChild<QAbstractButton *>("mode2")->click(); });
     EXPECT_EQ(startsSent().size(), 3);

@@ -1,3 +1,4 @@
+#include "common/controls/dates/date_fields.h"
 #include "common/controls/dates/period_combo.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
@@ -11,7 +12,6 @@
 #include "tests/support/gallery/gallery.h"
 
 #include <QCheckBox>
-#include <QDateEdit>
 #include <QFormLayout>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -116,10 +116,12 @@ QWidget *fields()
     period->SelectPeriod("W4");
     form->addRow("Period", period);
     form->addRow("Number", new QSpinBox);
-    auto *date = new QDateEdit(QDate(2023, 3, 31));
-    date->setCalendarPopup(true);
-    date->setDisplayFormat("dd/MM/yyyy");
+    auto *date = new DateField("date");
+    date->setDate({2023, 3, 31});
     form->addRow("Date", date);
+    auto *time = new TimeField("time");
+    time->setTime({22, 30});
+    form->addRow("Time", time);
     auto *notes = new QPlainTextEdit("Sleeps well since the pressure was raised.\nNext visit in March.");
     notes->setFixedHeight(80);
     notes->setTabChangesFocus(true);

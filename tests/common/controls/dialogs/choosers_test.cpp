@@ -1,3 +1,4 @@
+#include "common/controls/dates/date_fields.h"
 #include "common/controls/dialogs/mask_chooser.h"
 #include "common/controls/dialogs/practitioner_list_dialog.h"
 #include "common/controls/dialogs/upload_choice.h"
@@ -5,9 +6,9 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/foundation/files/stored_file.h"
 #include "tests/support/test_home.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QAbstractButton>
-#include <QDateEdit>
 #include <QDir>
 #include <QLineEdit>
 #include <QTest>
@@ -39,7 +40,7 @@ TEST(UploadChoice, ADateIsChosenWithinTheSessions)
     CDlgSendToServer dialog({"12/03/2023", first, last, proposed}, SVR_SENDING_MODE::All);
     EXPECT_FALSE(dialog.findChild<QAbstractButton *>("mode0")->isEnabled()) << "the server holds no session";
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::All);
-    dialog.findChild<QDateEdit *>()->setDate(QDate(2022, 6, 1));
+    dialog.findChild<DateField *>()->enter({2022, 6, 1});
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
     EXPECT_EQ(dialog.chosenDate(), CMyOleDateTime(2023, 1, 1, 0, 0, 0));
 
@@ -48,16 +49,16 @@ TEST(UploadChoice, ADateIsChosenWithinTheSessions)
     EXPECT_EQ(since.chosenDate(), CMyOleDateTime(2023, 3, 31, 0, 0, 0)) << "equal ends are no limits";
 }
 
-TEST(UploadChoice, ATypedDateMayPassOutsideTheSessionsOnItsWay)
+TEST(UploadChoice, TakesATypedDateOrRefusesIt)
 {
     const CMyOleDateTime first(2023, 8, 27, 8, 0, 0), last(2023, 12, 24, 8, 0, 0);
     CDlgSendToServer dialog({{}, first, last, first}, SVR_SENDING_MODE::All);
     dialog.show();
-    auto *date = dialog.findChild<QDateEdit *>();
-    date->setSelectedSection(QDateEdit::DaySection);
-    QTest::keyClicks(date, "15112023");
+    type(dialog, "date", "2512/2023");
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
-    QTest::keyClick(date, Qt::Key_Return);
+    EXPECT_EQ(refusalOf(dialog), "Incorrect Date/hour !");
+    type(dialog, "date", "15112023");
+    EXPECT_EQ(refusalOf(dialog), "");
     EXPECT_EQ(dialog.chosenDate(), CMyOleDateTime(2023, 11, 15, 0, 0, 0));
 }
 

@@ -1,10 +1,10 @@
 #include "gearbase/dialogs/device/clock_dialog.h"
 
+#include "common/controls/dates/date_fields.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "tests/support/worked_dialog.h"
 
-#include <QTimeEdit>
 #include <gtest/gtest.h>
 
 namespace
@@ -20,13 +20,12 @@ protected:
         QLocale::setDefault(QLocale::system());
     }
 
-    static QTimeEdit &selectHour(SetHourDlg &dialog)
+    static TimeField &selectHour(SetHourDlg &dialog)
     {
-        auto &time = control<QTimeEdit>(dialog, "time");
+        auto &time = control<TimeField>(dialog, "time");
         dialog.show();
-        QApplication::setActiveWindow(&dialog);
         time.setFocus();
-        time.setSelectedSection(QDateTimeEdit::HourSection);
+        time.setSelection(0, static_cast<int>(time.text().indexOf(':')));
         return time;
     }
 
@@ -43,11 +42,11 @@ TEST_F(ClockDialog, ATypedHourStaysInTheHalfDayShown)
     } cases[] = {{0, true, "12:30 AM", "", 0},     {12, true, "12:30 PM", "", 12},
                  {1, true, "01:30 AM", "12", 0},   {12, true, "12:30 PM", "1", 13},
                  {15, true, "03:30 PM", "12", 12}, {0, false, "00:30", "12", 12},
-                 {12, false, "12:30", "1", 1},     {5, true, "05:30 AM", "13", 1}};
+                 {12, false, "12:30", "1", 1},     {5, true, "05:30 AM", "9", 9}};
     for (const auto &expected : cases) {
         SCOPED_TRACE(std::string(expected.shown) + " <- " + expected.typed);
         SetHourDlg dialog({2024, 3, 14, expected.hour, 30, 59}, expected.twelveHours);
-        QTimeEdit &time = selectHour(dialog);
+        TimeField &time = selectHour(dialog);
         EXPECT_EQ(time.text(), expected.shown);
         QTest::keyClicks(&time, expected.typed);
         EXPECT_EQ(refusalOf(dialog), "");
@@ -59,7 +58,7 @@ TEST_F(ClockDialog, ATypedHourStaysInTheHalfDayShown)
 TEST_F(ClockDialog, RefusesAnIncompleteTimeAlsoAfterTheFocusHasLeftIt)
 {
     SetHourDlg dialog({2024, 3, 14, 21, 30, 0}, false);
-    QTimeEdit &time = selectHour(dialog);
+    TimeField &time = selectHour(dialog);
     QTest::keyClick(&time, Qt::Key_Delete);
     control(dialog, "ok").setFocus();
     EXPECT_EQ(refusalOf(dialog), "Incorrect Date/hour !");

@@ -1,3 +1,4 @@
+#include "common/controls/dates/date_fields.h"
 #include "plugin/live/commands/settings_commands.h"
 
 #include "gearbase/dialogs/fields/month_calendar.h"
@@ -9,7 +10,6 @@
 
 #include <QLabel>
 #include <QLineEdit>
-#include <QTimeEdit>
 
 namespace
 {
@@ -98,7 +98,7 @@ TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyle)
          {std::pair("twelveHours", "@a17;10;03;24;21;45;"), {"twentyFourHours", "@a07;10;03;24;21;45;"}}) {
         const auto chooseSunday = [style](QDialog &box) {
             static_cast<Calendar *>(box.findChild<QWidget *>("calendar"))->SetDateProg({2024, 3, 10});
-            box.findChild<QTimeEdit *>("time")->setTime({21, 45});
+            box.findChild<TimeField *>("time")->setTime({21, 45});
             box.findChild<QAbstractButton *>(style)->click();
         };
         press("clock", {{chooseSunday, "ok"}, reading("10/03/2024 21:45", "ok")});
