@@ -209,7 +209,7 @@ AnalyzeParameters RecordingAnalysis::thresholdsOfFigures() const
 
 bool RecordingAnalysis::isScored() const
 {
-    return std::ranges::any_of(m_data->GetAllEvents(), &Event::IsManualOrAlgo) || m_data->hasEventsFile();
+    return m_data->isScored();
 }
 
 bool RecordingAnalysis::wereDesaturationsSought() const
@@ -276,8 +276,7 @@ void RecordingAnalysis::takeZones()
 void RecordingAnalysis::findZones()
 {
     m_data->ProcessZIDesat(true, static_cast<int>(m_thresholds.GetOxyAnalyzeParameters().GetIZSatVal()));
-    if (!isBilevel(m_data->GetDeviceType()))
-        m_data->ParseIn01();
+    m_data->ParseIn01();
 }
 
 /// Stores the difference alone, so that zones of other nights and other computers stay. Afterwards the

@@ -213,6 +213,7 @@ public:
     const std::vector<Event> &ramps() const { return m_ramps; }
     /// Finds the "mask disconnected" periods outside the excluded zones.
     void ParseIn01();
+    bool isMaskOffAt(float time) const; ///< in one of them
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.
@@ -242,6 +243,8 @@ public:
     QString GetManualEventPathFileName() const;
     /// That file is there, and was not found damaged.
     bool hasEventsFile() const;
+    /// Whether anybody has looked for events, by hand or by the automatic analysis.
+    bool isScored() const;
     /// False when the file could not be written; the user has been told.
     bool SaveEvtsToDisk();
     void ReadEvtsFromDisk();
@@ -256,6 +259,8 @@ public:
     /// One byte a sample, 1 where it is excluded.
     std::vector<std::uint8_t> FillZIBuffer(std::size_t sampleCount, int rate, bool gapAndInvalidOnly,
                                            bool withRamps) const;
+    /// The same for all zones and the periods with the mask off.
+    std::vector<std::uint8_t> timeNotAnalysed(std::size_t sampleCount, int rate, bool withRamps) const;
     std::vector<Event> GetZIToStore() const;
     const std::vector<Event> &zones() const { return m_zones; }
     void AppendZIList(const std::vector<Event> &zones, bool replace);

@@ -102,8 +102,9 @@ void CKestoBaseData::FilterEventOverLap()
 {
     const std::uint8_t saturation = displayChannel(ChannelSpec::GetSPOCH_Name()),
                        snoring = displayChannel(ChannelSpec::GetSNGCH_Name());
-    const auto accompanies = [&](const Event &event) {
-        return event.displayChannel == saturation || event.displayChannel == snoring;
+    const auto accompanies = [&](const Event &event) { // the places of channels differ between recordings
+        return event.IsDesaturation() || event.displayChannel == saturation ||
+               event.displayChannel == snoring;
     };
     std::vector<Event> manual, kept;
     std::ranges::copy_if(m_events, std::back_inserter(manual), [&](const Event &event) {
@@ -126,6 +127,7 @@ void CKestoBaseData::FilterEventOverLap()
 void CKestoBaseData::AddandSaveEvent(const Event &event)
 {
     addEvents({event});
+    FilterEventOverLap();
     AlgoAdvParameters parameters;
     parameters.LoadFromFile(GetAlgoFileName());
     DoEvtConnectionWithDesat(parameters);
@@ -215,6 +217,11 @@ bool CKestoBaseData::hasEventsFile() const
 {
     const QString path = GetManualEventPathFileName();
     return path != m_damagedEventsFile && QFileInfo::exists(path);
+}
+
+bool CKestoBaseData::isScored() const
+{
+    return std::ranges::any_of(m_events, &Event::IsManualOrAlgo) || hasEventsFile();
 }
 
 bool CKestoBaseData::SaveEvtsToDisk()

@@ -115,16 +115,16 @@ void CKestoBaseData::ParseIn01()
     constexpr int shortest = 120; // seconds
     removeEvents(isMaskOffPeriod);
     m_maskOffDuration = CMyOleDateTimeSpan();
-    ChannelSpec *mask = m_channels->GetNSDChannel();
+    const bool isOfBilevel = isBilevel(m_deviceType);
+    ChannelSpec *mask = isOfBilevel ? channel(ChannelSpec::GetMSKDiscCH_Name()) : m_channels->GetNSDChannel();
     if (!mask)
         return;
     Event period;
     period.type = EventType::Other;
     period.eventClass = EventClass::MaskDisconnected;
     period.origin = EventOrigin::Pc;
-    period.displayChannel =
-        displayChannel(channel(ChannelSpec::GetLeakCH_Name()) ? ChannelSpec::GetLeakCH_Name()
-                                                              : ChannelSpec::GetNSDCH_Name());
+    period.displayChannel = displayChannel(
+        channel(ChannelSpec::GetLeakCH_Name()) ? QString(ChannelSpec::GetLeakCH_Name()) : mask->GetName());
     std::vector<Event> periods;
     int length = 0, seconds = 0; // samples of the open period; time in all periods
     const auto close = [&](std::size_t end, int samples) {
@@ -140,6 +140,9 @@ void CKestoBaseData::ParseIn01()
 
     constexpr int lastWholeByte = 10700; // later versions keep the state in one bit
     const std::int32_t stateBits = firmwareOf2700().value_or(0) > lastWholeByte ? 1 : -1;
+    const auto isMissing = [&](std::int32_t state) {
+        return state == -1 || (isOfBilevel && state == CChannelSpecManager::CHANDEFVALUE);
+    };
     mask->BuildResultBuffer();
     const ChannelSpec::Samples &states = mask->GetDataSignal();
     ChannelSpec::Samples &marks = mask->GetDataResult();
@@ -156,7 +159,7 @@ void CKestoBaseData::ParseIn01()
             ++zone;
             readZone();
         }
-        if (i > zoneStart) {
+        if (i > zoneStart || isMissing(states[i])) {
             close(i, length);
         } else if ((states[i] & stateBits) != 0) {
             marks[i] = DeviceMarks::maskOff;
@@ -169,6 +172,12 @@ void CKestoBaseData::ParseIn01()
     close(states.size(), length);
     addEvents(std::move(periods));
     m_maskOffDuration = CMyOleDateTimeSpan(0, 0, (seconds + 59) / 60, 0);
+}
+
+bool CKestoBaseData::isMaskOffAt(float time) const
+{
+    return std::ranges::any_of(
+        m_events, [&](const Event &event) { return isMaskOffPeriod(event) && event.IsOver(time); });
 }
 
 void CKestoBaseData::BuildRespiratoryRateSignal(int channelIndex)

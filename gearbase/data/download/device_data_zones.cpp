@@ -24,6 +24,7 @@ bool hides(const Event &other, const Event &zone)
     return isLowSaturation(other) && other.start <= zone.start && zone.GetEventEnd() <= other.GetEventEnd();
 }
 
+/// What the recorder lost.
 bool isGapOrInvalid(const Event &zone)
 {
     using Kind = CChannelSpecManager::InvalidZone;
@@ -31,13 +32,31 @@ bool isGapOrInvalid(const Event &zone)
     return kind == Kind::Gap || kind == Kind::InvalidData;
 }
 
+void mark(std::vector<std::uint8_t> &samples, const Event &zone, int rate)
+{
+    std::uint32_t first = 0, last = 0;
+    zone.GetStartEndPoint(rate, first, last);
+    const std::size_t end = std::min<std::size_t>(last, samples.size());
+    for (std::size_t i = first; i < end; ++i)
+        samples[i] = 1;
+}
+
 } // namespace
 
+/// Manual and low-saturation zones that it touches become a part of it. What the recorder lost stands by
+/// itself: there is a zone for every piece between.
 void CKestoBaseData::SaveZI(int replaceIndex, float duration, float start)
 {
     if (replaceIndex != -1)
         EraseZI(replaceIndex);
     double from = start, to = from + duration;
+    std::vector<Event> pieces;
+    const auto addPiece = [&](double end) {
+        Event &piece = pieces.emplace_back();
+        piece.type = zoneType;
+        piece.start = static_cast<float>(from);
+        piece.duration = static_cast<float>(end - from);
+    };
     bool isCovered = start == -1 || duration <= 0;
     for (auto zone = m_zones.begin(); zone != m_zones.end() && zone->start <= to && !isCovered;) {
         const double zoneStart = zone->start, zoneEnd = zone->GetEventEnd();
@@ -45,33 +64,29 @@ void CKestoBaseData::SaveZI(int replaceIndex, float duration, float start)
             ++zone;
             continue;
         }
+        if (isGapOrInvalid(*zone)) {
+            if (zoneStart > from)
+                addPiece(zoneStart);
+            from = std::max(from, zoneEnd);
+            isCovered = from >= to;
+            ++zone;
+            continue;
+        }
         isCovered = from >= zoneStart && to <= zoneEnd;
         if (isCovered)
             break;
-        const bool isAbsorbed = isManual(*zone) || isLowSaturation(*zone);
-        if (isAbsorbed) {
-            from = std::min(from, zoneStart);
-            to = std::max(to, zoneEnd);
-        } else if (from >= zoneStart) {
-            from = zoneEnd;
-        } else {
-            to = zoneStart;
-        }
+        from = std::min(from, zoneStart);
+        to = std::max(to, zoneEnd);
         if (isManual(*zone)) {
             zone = m_zones.erase(zone);
         } else {
-            zone->valid = !isAbsorbed;
+            zone->valid = false;
             ++zone;
         }
     }
-    if (!isCovered) {
-        Event zone;
-        zone.type = zoneType;
-        zone.start = static_cast<float>(from);
-        zone.duration = static_cast<float>(to - from);
-        m_zones.push_back(zone);
-    }
-    std::ranges::stable_sort(m_zones, {}, &Event::start);
+    if (!isCovered)
+        addPiece(to);
+    AppendZIList(pieces, false);
     m_modified = true;
 }
 
@@ -128,18 +143,22 @@ std::vector<std::uint8_t> CKestoBaseData::FillZIBuffer(std::size_t sampleCount, 
                                                        bool gapAndInvalidOnly, bool withRamps) const
 {
     std::vector<std::uint8_t> excluded(sampleCount);
-    const auto exclude = [&](const Event &zone) {
-        std::uint32_t first = 0, last = 0;
-        zone.GetStartEndPoint(rate, first, last);
-        const std::size_t end = std::min<std::size_t>(last, sampleCount);
-        for (std::size_t i = first; i < end; ++i)
-            excluded[i] = 1;
-    };
     for (const Event &zone : m_zones)
         if (zone.valid && (!gapAndInvalidOnly || isGapOrInvalid(zone)))
-            exclude(zone);
+            mark(excluded, zone, rate);
     if (withRamps)
-        std::ranges::for_each(m_ramps, exclude);
+        for (const Event &ramp : m_ramps)
+            mark(excluded, ramp, rate);
+    return excluded;
+}
+
+std::vector<std::uint8_t> CKestoBaseData::timeNotAnalysed(std::size_t sampleCount, int rate,
+                                                          bool withRamps) const
+{
+    std::vector<std::uint8_t> excluded = FillZIBuffer(sampleCount, rate, false, withRamps);
+    for (const Event &event : m_events)
+        if (event.eventClass == EventClass::MaskDisconnected)
+            mark(excluded, event, rate);
     return excluded;
 }
 
@@ -178,7 +197,10 @@ void CKestoBaseData::ProcessZIDesat(bool force, int threshold)
     zone.subClass = lowSaturationSubClass;
     zone.origin = EventOrigin::Pc;
     const ChannelSpec::Samples &samples = saturation->GetDataSignal();
-    const std::vector<std::uint8_t> missing = FillZIBuffer(samples.size(), saturation->rate(), true, false);
+    std::vector<std::uint8_t> missing = FillZIBuffer(samples.size(), saturation->rate(), true, false);
+    for (const auto &[first, end] : saturation->absences)
+        std::fill(missing.begin() + static_cast<std::ptrdiff_t>(first),
+                  missing.begin() + static_cast<std::ptrdiff_t>(end), 1);
     const auto rate = static_cast<float>(saturation->rate());
     std::vector<Event> found;
     for (std::size_t i = 0; i < samples.size(); ++i) {

@@ -10,6 +10,22 @@
 #include <algorithm>
 #include <cmath>
 
+namespace
+{
+
+int startedMinutes(double seconds)
+{
+    return static_cast<int>((std::lround(seconds) + 59) / 60);
+}
+
+/// Turns a count into events per hour; 0 when no time is left.
+double coefficientOf(int minutes)
+{
+    return minutes > 0 ? 3600.0 / (minutes * 60) : 0;
+}
+
+} // namespace
+
 void CIntStatPres::AddValue(std::int32_t value)
 {
     minimum = count == 0 ? value : std::min(minimum, value);
@@ -46,12 +62,12 @@ bool CKestoOxyReportSrcCalculator::GetIgnoreRamp() const
 
 bool CKestoOxyReportSrcCalculator::GetIgnoreCntApn() const
 {
-    return m_parameters.getDispWO_ApneaCNT() != 0;
+    return m_parameters.getDispWO_ApneaCNT() != 0 && !isBilevel(m_data->GetDeviceType());
 }
 
 bool CKestoOxyReportSrcCalculator::GetIgnoreCntHyp() const
 {
-    return m_parameters.getDispWO_HypnoneaCNT() != 0;
+    return m_parameters.getDispWO_HypnoneaCNT() != 0 && !isBilevel(m_data->GetDeviceType());
 }
 
 unsigned CKestoOxyReportSrcCalculator::GetAnalyseValDesat() const
@@ -78,9 +94,9 @@ void CKestoOxyReportSrcCalculator::ComputeDurations()
     double excludedSeconds = 0;
     m_excludedZones = m_data->GetInvalidZoneCount(excludedSeconds);
     const double maskOffSeconds = m_data->GetdtsinINFO01().days() * 86400;
-    const double analysed = std::max(m_data->GetRecordDuration() - excludedSeconds - maskOffSeconds, 0.0);
-    m_analysisDuration = CMyOleDateTimeSpan::fromSeconds(analysed);
-    m_analysisMinutes = static_cast<int>((std::lround(analysed) + 59) / 60);
+    m_analysedSeconds = std::max(m_data->GetRecordDuration() - excludedSeconds - maskOffSeconds, 0.0);
+    m_analysisDuration = CMyOleDateTimeSpan::fromSeconds(m_analysedSeconds);
+    m_analysisMinutes = startedMinutes(m_analysedSeconds);
 }
 
 void CKestoOxyReportSrcCalculator::SaturationAnalysis()
@@ -95,15 +111,22 @@ void CKestoOxyReportSrcCalculator::SaturationAnalysis()
     m_hasSaturation = saturation != nullptr;
     if (!saturation)
         return;
-    forAnalysedSamples(*m_data, *saturation, [&](std::int32_t sample, std::size_t) {
-        if (sample < 1 || sample >= std::ssize(m_saturationDistribution))
-            return; // the oximeter had no value
+    const auto isKnown = [&](std::int32_t sample) {
+        return sample >= 1 && sample < std::ssize(m_saturationDistribution);
+    };
+    const auto take = [&](std::int32_t sample, std::size_t) {
+        if (!isKnown(sample))
+            return;
         m_saturation.AddValue(sample);
         ++m_saturationDistribution[static_cast<std::size_t>(sample)];
-    });
+    };
+    forAnalysedSamples(*m_data, *saturation, take, MaskOff::Counts);
+    int withMask = 0;
+    forAnalysedSamples(*m_data, *saturation,
+                       [&](std::int32_t sample, std::size_t) { withMask += isKnown(sample); });
+    m_saturationMinutes = startedMinutes(static_cast<double>(withMask) / saturation->rate());
     if (m_saturation.count == 0)
         return;
-    m_saturationMinutes = (m_saturation.count - 1) / (60 * saturation->rate()) + 1;
     int below = 0;
     for (std::size_t value = 0; value < low; ++value)
         below += m_saturationDistribution[value];
@@ -130,7 +153,7 @@ void CKestoOxyReportSrcCalculator::LeakAnalysis()
 void CKestoOxyReportSrcCalculator::EventAnalysisReset()
 {
     m_hasEvents = true;
-    m_indexCoefficient = 0;
+    m_indexCoefficient = m_scoredCoefficient = 0;
     m_allCount = m_obstructiveCount = m_centralCount = m_desaturations = 0;
     m_obstructiveIndex = m_centralIndex = 0;
     m_desaturationIndex = 0;
@@ -139,15 +162,13 @@ void CKestoOxyReportSrcCalculator::EventAnalysisReset()
 
 void CKestoOxyReportSrcCalculator::EventAnalysis()
 {
-    const ChannelSpec *detections = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetDETCh_Name());
-    m_hasEvents = detections && std::ranges::any_of(detections->GetDataSignal(), isMeasured);
-    if (!m_hasEvents)
-        return;
-    const std::vector<std::uint8_t> excluded =
-        m_data->FillZIBuffer(detections->sampleCount(), detections->rate(), false, GetIgnoreRamp());
+    findIndexCoefficients();
+    constexpr int rate = 25; // that of the device's marks
+    const std::vector<std::uint8_t> excluded = m_data->timeNotAnalysed(
+        static_cast<std::size_t>(m_data->GetRecordDuration()) * rate, rate, GetIgnoreRamp());
     const auto isExcluded = [&](const Event &event) {
         std::uint32_t first = 0, last = 0;
-        event.GetStartEndPoint(detections->rate(), first, last);
+        event.GetStartEndPoint(rate, first, last);
         if (first >= excluded.size()) // scored in a later recording of the night, which has the same file
             return true;
         const std::size_t end = std::clamp<std::size_t>(last, first + 1, excluded.size());
@@ -155,17 +176,30 @@ void CKestoOxyReportSrcCalculator::EventAnalysis()
                            [](std::uint8_t mark) { return mark != 0; });
     };
     for (Event event : m_data->GetAllEvents())
-        if (!isExcluded(event))
+        if (!isExcluded(event) && !(event.IsDesaturation() && m_data->isMaskOffAt(event.start)))
             HandleEvent(event);
 
-    if (m_analysisMinutes > 0)
-        m_indexCoefficient = 3600.0 / (m_analysisMinutes * 60);
     const auto perHour = [&](int count) { return static_cast<float>(count * m_indexCoefficient); };
     m_obstructiveIndex = perHour(m_obstructiveCount);
     m_centralIndex = perHour(m_centralCount);
     // No desaturation is seen while the oximeter has no value: that time must not dilute their index.
     if (const int minutes = std::min(m_analysisMinutes, m_saturationMinutes); minutes > 0)
         m_desaturationIndex = m_desaturations * 60.0 / minutes;
+}
+
+/// Where the device's marks are lost none of its events is counted; what was scored needs no marks.
+void CKestoOxyReportSrcCalculator::findIndexCoefficients()
+{
+    const ChannelSpec *marks = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetDETCh_Name());
+    m_hasEvents = marks && std::ranges::any_of(marks->GetDataSignal(), isMeasured);
+    m_scoredCoefficient = coefficientOf(m_analysisMinutes);
+    if (!m_hasEvents)
+        return;
+    int lost = 0;
+    forAnalysedSamples(*m_data, *marks,
+                       [&](std::int32_t sample, std::size_t) { lost += !isMeasured(sample); });
+    m_indexCoefficient =
+        coefficientOf(startedMinutes(m_analysedSeconds - static_cast<double>(lost) / marks->rate()));
 }
 
 void CKestoOxyReportSrcCalculator::HandleEvent(Event &event)

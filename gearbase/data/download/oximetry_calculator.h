@@ -31,7 +31,8 @@ struct CIntStatPresWithLimit : CIntStatPres {
 };
 
 /// Computes the figures of one recording that the oximetry and polygraphy reports show.
-/// The device families add theirs. Times in excluded zones never count.
+/// The device families add theirs. Times in excluded zones never count, and those with the mask off only for
+/// the oximeter.
 class CKestoOxyReportSrcCalculator
 {
 public:
@@ -80,14 +81,14 @@ public:
     float GetAHObsInd() const { return m_obstructiveIndex; }
     int GetAHCntCpt() const { return m_centralCount; }
     float GetAHCntInd() const { return m_centralIndex; }
-    /// Turns a count into events per hour.
+    /// Turns a count of the device's events into events per hour.
     double GetIndexCoef() const { return m_indexCoefficient; }
-    /// False without the device's marks or without analysed time: a count of 0 then says nothing.
-    bool hasIndexes() const { return m_hasEvents && m_indexCoefficient > 0; }
+    /// False without the device's marks in the analysed time: a count of 0 then says nothing.
+    bool hasIndexes() const { return m_indexCoefficient > 0; }
 
     bool hasDesaturationIndex() const
     {
-        return hasIndexes() && m_saturation.count > 0 && GetAnalyseValDesat() != 0;
+        return hasIndexes() && m_saturationMinutes > 0 && GetAnalyseValDesat() != 0;
     }
     int GetNbDesat() const { return m_desaturations; }
     /// Per hour of analysed time with an SpO2.
@@ -103,7 +104,7 @@ public:
 protected:
     virtual void LeakAnalysis();
     virtual void EventAnalysisReset();
-    /// Hands every event that is not wholly excluded to HandleEvent().
+    /// Hands every event that does not lie wholly outside the analysed time to HandleEvent().
     virtual void EventAnalysis();
     virtual void HandleEvent(Event &event);
     /// Events scored by hand or by the program's own analysis.
@@ -130,11 +131,17 @@ protected:
     double m_leakPercentile = 0;
 
     CMyOleDateTime m_start, m_end;
-    int m_recordMinutes = 0, m_excludedZones = 0, m_analysisMinutes = 0, m_saturationMinutes = 0;
+    int m_recordMinutes = 0, m_excludedZones = 0, m_analysisMinutes = 0;
+    int m_saturationMinutes = 0; ///< with the mask on
+    double m_analysedSeconds = 0;
     CMyOleDateTimeSpan m_analysisDuration;
 
     int m_allCount = 0, m_obstructiveCount = 0, m_centralCount = 0, m_desaturations = 0;
     float m_obstructiveIndex = 0, m_centralIndex = 0;
     double m_indexCoefficient = 0, m_desaturationIndex = 0, m_timeBelow90 = 0;
+    double m_scoredCoefficient = 0; ///< for scored events; 0 without analysed time
     CMyOleDateTimeSpan m_longestDesaturation;
+
+private:
+    void findIndexCoefficients();
 };

@@ -14,9 +14,10 @@ struct RespiratoryFlowCycle {
     std::uint8_t flags = 0;
     std::uint8_t kind = 0; ///< 0 to 3 as the device classed it, 255 without a class
 
-    static constexpr std::uint8_t spontaneous = 4; ///< in `flags`
+    static constexpr std::uint8_t spontaneous = 4, driven = 8; ///< in `flags`; neither: not recorded
 
     bool isSpontaneous() const { return (flags & spontaneous) != 0; }
+    bool isDriven() const { return (flags & driven) != 0; }
     /// Seconds from the start of the recording; 0 without a rate.
     float startTime() const { return seconds(start); }
     float duration() const { return seconds(length); }

@@ -67,6 +67,8 @@ public:
     bool visible = false;
     bool inProfile = false; ///< shown in the view of the whole night
     QString sourceName;     ///< "Chan" and the number in the recording
+    /// First and end sample of each recording that was made without this channel.
+    std::vector<std::pair<std::size_t, std::size_t>> absences;
 
     int rate() const { return m_rate; } ///< samples per second
     std::size_t sampleCount() const { return m_signal.size(); }

@@ -23,8 +23,16 @@
 struct CChannelSpecManager::Recording {
     QString folder; ///< of its day
     QString time;   ///< its files are named after it
-    CMyOleDateTime start;
+    CMyOleDateTime filed;
     std::unique_ptr<ProfileFile> ini;
+
+    // Of its samples
+    CMyOleDateTime start;
+    int blocks = 0;
+    CMyOleDateTimeSpan gap{};    ///< since the end of the recording before
+    CMyOleDateTimeSpan offset{}; ///< from the start of the first one
+
+    CMyOleDateTimeSpan duration() const { return COxyChannel::ComputeDuration(blocks); }
 
     /// Folders that come from other systems may spell names in other cases.
     QString file(const QString &extension) const
@@ -37,16 +45,10 @@ struct CChannelSpecManager::Recording {
 
 /// One channel of one recording.
 struct CChannelSpecManager::Part {
-    const Recording *recording;
+    Recording *recording;
     COxChanProperties properties;
     COxyChannel channel{};
     int blocks = 0;
-    CMyOleDateTimeSpan gap{}; ///< since the end of the part before
-    std::int64_t gapSamples = 0;
-
-    std::int64_t samples() const { return static_cast<std::int64_t>(blocks) * channel.SamplesPerBlock(); }
-    CMyOleDateTime start() const { return channel.GetIniData().start; }
-    CMyOleDateTimeSpan duration() const { return COxyChannel::ComputeDuration(blocks); }
 };
 
 namespace
@@ -78,11 +80,6 @@ void announceFile(const QString &path)
 std::int64_t wholeSeconds(const CMyOleDateTimeSpan &span)
 {
     return std::llround(span.days() * 86400);
-}
-
-bool isSameTime(const CMyOleDateTime &a, const CMyOleDateTime &b)
-{
-    return !(a != b);
 }
 
 /// The accessories that a recording names, with their Bluetooth addresses.
@@ -211,8 +208,8 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
     const std::optional<QString> deviceSets =
         patientSets ? safeChild(*patientSets, serialNumber) : std::nullopt;
 
-    std::deque<Recording> recordings;
-    std::map<QString, std::vector<Part>> partsByCode;
+    Recordings recordings;
+    PartsByCode partsByCode;
     for (const CSLDataPatientAnalysisPeriod &period : periods) {
         CMyOleDateTime start;
         if (!CDateTimeTools::StringToDateTime(period.date, period.time, start) || !isChosen(period, start))
@@ -221,7 +218,9 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
         const std::optional<QString> folder = deviceSets ? safeChild(*deviceSets, period.date) : std::nullopt;
         if (!channels || !folder || !safeChild(*folder, period.time))
             return fail(Txt::NoDataAvailable, Txt::NoDataAvailable);
-        recordings.push_back({*folder, period.time, start, nullptr});
+        if (channels->empty())
+            continue;
+        recordings.push_back({*folder, period.time, start, nullptr, {}});
         if (!openRecording(recordings.back()))
             return false;
         for (const auto &[code, properties] : *channels)
@@ -229,6 +228,8 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
     }
     if (partsByCode.empty())
         return fail(Txt::NoDataAvailable, Txt::NoDataAvailable);
+    if (!describeParts(partsByCode) || !placeRecordings(recordings))
+        return false;
 
     for (const auto &[code, parts] : partsByCode)
         for (const Part &part : parts)
@@ -238,7 +239,7 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
             Reset();
             return false;
         }
-        if (!BuildChannel(parts, code, code == partsByCode.begin()->first))
+        if (!BuildChannel(recordings, parts, code))
             return false;
     }
     for (const auto &[first, end] : lostStretches(m_channels, m_duration)) // they must not dilute an index
@@ -258,60 +259,76 @@ bool CChannelSpecManager::openRecording(Recording &recording)
     if (!QFileInfo::exists(path))
         return fail(Txt::FileIsMissing, Txt::FileIsMissing, path);
     recording.ini = std::make_unique<ProfileFile>(path);
-    m_accessories[recording.start].push_back(accessories(*recording.ini));
+    m_accessories[recording.filed].push_back(accessories(*recording.ini));
     m_hasOximeter = m_hasOximeter || !recording.ini->text("Oximeter", "BDA").isEmpty();
     return true;
 }
 
-bool CChannelSpecManager::placeParts(std::vector<Part> &parts, const QString &code, bool isFirst)
+bool CChannelSpecManager::describeParts(PartsByCode &partsByCode)
 {
-    constexpr Txt invalid = Txt::InvalidHDDataRealTimeSignalsCannot;
-    constexpr Txt notTogether = Txt::StartDateAndCumulativeDurationMustBe;
-    CMyOleDateTime end;
-    for (Part &part : parts) {
-        const bool isKnown = part.channel.SetupFromConstant(*part.recording->ini, part.properties.index);
-        if (!isKnown || part.channel.GetName() != code || !part.start().isValid())
-            return fail(Txt::FileIsIncorrect, Txt::FileIsIncorrect, part.recording->ini->path());
-        part.blocks =
-            part.channel.ComputeNbBlocks(part.properties.fileSize) + (part.properties.truncated ? 1 : 0);
-        if (&part == &parts.front()) {
-            if (isFirst)
-                m_start = part.start();
-            else if (!isSameTime(part.start(), m_start))
-                return fail(invalid, notTogether);
-        } else {
-            if (!part.channel.IniChannelDataMatch(parts.front().channel.GetIniData()))
-                return fail(invalid, Txt::ParametersAreDifferentInIniFilesCorresponding);
-            if (part.start() < end)
-                return fail(Txt::SomeSelectedPeriodsOverlapRealTimeSignals,
-                            Txt::SomeSelectedPeriodsOverlapRealTimeSignals);
-            part.gap = part.start() - end;
-            const std::int64_t seconds = wholeSeconds(part.gap);
-            if (seconds * part.channel.BytesPerSecond() > std::numeric_limits<std::uint32_t>::max())
-                return fail(invalid, Txt::DurationNbBytesPerSecondCannotExceed);
-            part.gapSamples = seconds * part.channel.GetIniData().frequency;
+    for (auto &[code, parts] : partsByCode)
+        for (Part &part : parts) {
+            const ProfileFile &ini = *part.recording->ini;
+            const bool isKnown = part.channel.SetupFromConstant(ini, part.properties.index);
+            if (!isKnown || part.channel.GetName() != code || !part.channel.GetIniData().start.isValid())
+                return fail(Txt::FileIsIncorrect, Txt::FileIsIncorrect, ini.path());
+            part.blocks =
+                part.channel.ComputeNbBlocks(part.properties.fileSize) + (part.properties.truncated ? 1 : 0);
+            if (!part.recording->start.isSet()) { // the first channel speaks for all
+                part.recording->start = part.channel.GetIniData().start;
+                part.recording->blocks = part.blocks;
+            }
         }
-        end = part.start() + part.duration();
-    }
-    if (isFirst) {
-        m_end = end;
-        m_duration = static_cast<int>(wholeSeconds(m_end - m_start));
-    }
-    return isSameTime(end, m_end) || fail(invalid, notTogether);
+    return true;
 }
 
-bool CChannelSpecManager::BuildChannel(std::vector<Part> &parts, const QString &code, bool isFirst)
+bool CChannelSpecManager::placeRecordings(Recordings &recordings)
 {
-    if (!placeParts(parts, code, isFirst))
+    m_start = m_end = recordings.front().start;
+    for (Recording &recording : recordings) {
+        if (recording.start < m_end)
+            return fail(Txt::SomeSelectedPeriodsOverlapRealTimeSignals,
+                        Txt::SomeSelectedPeriodsOverlapRealTimeSignals);
+        recording.gap = recording.start - m_end;
+        recording.offset = recording.start - m_start;
+        if (wholeSeconds(recording.gap) > 0)
+            AddIZ(m_end - m_start, recording.gap, InvalidZone::Gap);
+        m_end = recording.start + recording.duration();
+    }
+    m_duration = static_cast<int>(wholeSeconds(m_end - m_start));
+    return true;
+}
+
+bool CChannelSpecManager::matchParts(const Recordings &recordings, const std::vector<Part> &parts,
+                                     const QString &code)
+{
+    constexpr Txt invalid = Txt::InvalidHDDataRealTimeSignalsCannot;
+    const bool mayBeMissing = code != ChannelSpec::GetDETCh_Name(); // no event is counted without it
+    if (!mayBeMissing && parts.size() != recordings.size())
+        return fail(invalid, Txt::StartDateAndCumulativeDurationMustBe);
+    for (const Part &part : parts) {
+        if (part.blocks != part.recording->blocks)
+            return fail(invalid, Txt::StartDateAndCumulativeDurationMustBe);
+        if (!part.channel.IniChannelDataMatch(parts.front().channel.GetIniData()))
+            return fail(invalid, Txt::ParametersAreDifferentInIniFilesCorresponding);
+        if (wholeSeconds(part.recording->gap) * part.channel.BytesPerSecond() >
+            std::numeric_limits<std::uint32_t>::max())
+            return fail(invalid, Txt::DurationNbBytesPerSecondCannotExceed);
+    }
+    return true;
+}
+
+bool CChannelSpecManager::BuildChannel(const Recordings &recordings, std::vector<Part> &parts,
+                                       const QString &code)
+{
+    if (!matchParts(recordings, parts, code))
         return false;
-    std::int64_t total = 0;
-    for (const Part &part : parts)
-        total += part.gapSamples + part.samples();
+    const COxyChannel::IniChannelData &data = parts.front().channel.GetIniData();
+    const std::int64_t total = wholeSeconds(m_end - m_start) * data.frequency;
     if (total == 0 || total > mostSamples)
         return fail(Txt::SelectionRequiresTooMuchDataPleaseRestrict,
                     Txt::MemoryAllocationFailureForTheChannelSpec);
 
-    const COxyChannel::IniChannelData &data = parts.front().channel.GetIniData();
     constexpr int finePressure = 511, finePressureRange = 300;
     const bool isFinePressure = code == ChannelSpec::GetPressureCH_Name() && data.maximum == finePressure;
     ChannelSpec channel(code, data.minimum, isFinePressure ? finePressureRange : data.maximum, data.frequency,
@@ -323,26 +340,35 @@ bool CChannelSpecManager::BuildChannel(std::vector<Part> &parts, const QString &
     ChannelSpec::Samples &signal = channel.GetDataSignal();
     signal.reserve(static_cast<std::size_t>(total));
     askForLargePages(signal);
-    CMyOleDateTimeSpan offset;
-    for (Part &part : parts) {
-        const QString path = part.recording->file(code);
-        if (const CHANNEL_RES result = part.channel.Load(path, part.properties); result != CHANNEL_RES::Ok)
-            return failLoading(result, path);
-        if (part.gapSamples > 0) {
-            signal.insert(signal.end(), static_cast<std::size_t>(part.gapSamples), fill);
-            if (isFirst)
-                AddIZ(offset, part.gap, InvalidZone::Gap);
-            offset += part.gap;
+    auto part = parts.begin();
+    const auto samplesIn = [&](const CMyOleDateTimeSpan &span) {
+        return static_cast<std::size_t>(wholeSeconds(span) * data.frequency);
+    };
+    for (const Recording &recording : recordings) {
+        const std::size_t first = samplesIn(recording.offset), end = first + samplesIn(recording.duration());
+        signal.resize(first, fill);
+        if (part == parts.end() || part->recording != &recording) {
+            signal.resize(end, -1);
+            channel.absences.emplace_back(first, end);
+        } else if (!appendPart(*part++, code, fill, signal)) {
+            return false;
         }
-        part.channel.CopyChannelBuffer(signal, fill, part.blocks);
-        AddInvalidBlocksToIZ(part.channel, offset);
-        offset += part.duration();
-        m_hasCordix = m_hasCordix || part.channel.HasCORDIXData();
-        m_hasSpO2 = m_hasSpO2 || part.channel.HasSPO2Data();
-        part.channel.Release();
     }
     dropTwinZones();
     AddChannel(std::move(channel));
+    return true;
+}
+
+bool CChannelSpecManager::appendPart(Part &part, const QString &code, int fill, ChannelSpec::Samples &signal)
+{
+    const QString path = part.recording->file(code);
+    if (const CHANNEL_RES result = part.channel.Load(path, part.properties); result != CHANNEL_RES::Ok)
+        return failLoading(result, path);
+    part.channel.CopyChannelBuffer(signal, fill, part.blocks);
+    AddInvalidBlocksToIZ(part.channel, part.recording->offset);
+    m_hasCordix = m_hasCordix || part.channel.HasCORDIXData();
+    m_hasSpO2 = m_hasSpO2 || part.channel.HasSPO2Data();
+    part.channel.Release();
     return true;
 }
 
@@ -376,7 +402,7 @@ void CChannelSpecManager::dropTwinZones()
     m_zones.erase(twins.begin(), twins.end());
 }
 
-/// Where the markers are recorded, a recording without the command channel gets an idle one.
+/// Where the markers are recorded, a recording without the command channel gets one that holds no sample.
 void CChannelSpecManager::addMissingCommands()
 {
     const ChannelSpec *markers = GetChannel(ChannelSpec::GetDETCh_Name());
@@ -385,7 +411,7 @@ void CChannelSpecManager::addMissingCommands()
     ChannelSpec commands(ChannelSpec::GetCommandCH_Name(), markers->minimum, markers->maximum,
                          markers->rate(), markers->bits, 0, markers->type, markers->gain, markers->offset);
     commands.LoadChannelString(ChannelSpec::GetCommandCH_Name());
-    commands.BuildDataSignal(markers->sampleCount());
+    commands.GetDataSignal().assign(markers->sampleCount(), -1);
     AddChannel(std::move(commands));
 }
 

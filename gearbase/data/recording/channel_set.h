@@ -79,13 +79,20 @@ public:
 private:
     struct Recording;
     struct Part;
+    using Recordings = std::deque<Recording>;
+    using PartsByCode = std::map<QString, std::vector<Part>>;
 
     bool fail(Txt message, Txt description, const QString &file = {});
     bool failLoading(CHANNEL_RES result, const QString &file);
     bool openRecording(Recording &recording);
-    /// Places the parts one behind the other; the first channel says when the recording starts and ends.
-    bool placeParts(std::vector<Part> &parts, const QString &code, bool isFirst);
-    bool BuildChannel(std::vector<Part> &parts, const QString &code, bool isFirst);
+    /// Also tells the recordings when they start and how long they are.
+    bool describeParts(PartsByCode &partsByCode);
+    /// One behind the other.
+    bool placeRecordings(Recordings &recordings);
+    bool matchParts(const Recordings &recordings, const std::vector<Part> &parts, const QString &code);
+    /// Its samples are missing where a recording was made without it.
+    bool BuildChannel(const Recordings &recordings, std::vector<Part> &parts, const QString &code);
+    bool appendPart(Part &part, const QString &code, int fill, ChannelSpec::Samples &signal);
     void AddIZ(const CMyOleDateTimeSpan &start, const CMyOleDateTimeSpan &duration, InvalidZone kind);
     void AddInvalidBlocksToIZ(const COxyChannel &channel, const CMyOleDateTimeSpan &start);
     void dropTwinZones();

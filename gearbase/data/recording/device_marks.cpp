@@ -11,7 +11,8 @@ constexpr std::int32_t high = 128;
 /// Marked samples from `start` to before `end`.
 struct Run {
     int start, end;
-    bool isClosed; ///< by a valid sample; only then it counts as an event
+    bool isClosed;   ///< by a valid sample; only then it counts as an event
+    int lastMissing; ///< sample before `start`
 
     int length() const { return end - start; }
 };
@@ -27,16 +28,19 @@ Runs runsOf(DeviceMarks::Samples marks)
     const int count = static_cast<int>(marks.size());
     Runs runs;
     bool isMarked = false;
+    int lastMissing = -2; // none, not even just before the first sample
     for (int i = 0; i < count; ++i) {
         const std::int32_t mark = at(marks, i);
         if (!isMarked && mark == high) {
             isMarked = true;
-            runs.push_back({i, count, false});
+            runs.push_back({i, count, false, lastMissing});
         } else if (isMarked && (mark < 1 || mark > high)) {
             isMarked = false;
             runs.back().end = i;
             runs.back().isClosed = mark < 1;
         }
+        if (mark > high)
+            lastMissing = i;
     }
     return runs;
 }
@@ -155,7 +159,8 @@ void addRuns(const Runs &runs, int rate, Event event, std::vector<Event> &events
     }
 }
 
-/// A breath lasts from one mark to the next. `complete` gets it with the sample at which the next one starts.
+/// A breath lasts from one mark to the next, if all between was recorded and the first one did not begin
+/// unseen. `complete` gets it with the sample at which the next one starts.
 template <typename Complete>
 std::vector<RespiratoryFlowCycle> breathsOf(DeviceMarks::Samples marks, int rate, Complete complete)
 {
@@ -164,6 +169,8 @@ std::vector<RespiratoryFlowCycle> breathsOf(DeviceMarks::Samples marks, int rate
     for (std::size_t i = 1; i < runs.size(); ++i) {
         const Run &inspiration = runs[i - 1];
         const int next = runs[i].start;
+        if (inspiration.lastMissing == inspiration.start - 1 || runs[i].lastMissing >= inspiration.start)
+            continue;
         breaths.push_back({std::max(inspiration.start - 1, 0), rate, next - inspiration.start,
                            inspiration.length(), next - inspiration.end});
         complete(breaths.back(), next);
@@ -206,10 +213,11 @@ std::vector<RespiratoryFlowCycle> DeviceMarks::findCycles() const
 
 std::vector<RespiratoryFlowCycle> DeviceMarks::findRatedCycles(std::span<std::int32_t> rates) const
 {
-    constexpr std::uint8_t helped = 8, withoutKind = 255;
+    constexpr std::uint8_t withoutKind = 255;
     return breathsOf(ratedCycles, rate, [&](RespiratoryFlowCycle &breath, int next) {
-        if (next - 2 < std::ssize(drivenBreaths))
-            breath.flags = at(drivenBreaths, next - 2) != 0 ? helped : RespiratoryFlowCycle::spontaneous;
+        if (next - 2 < std::ssize(drivenBreaths) && at(drivenBreaths, next - 2) <= high)
+            breath.flags = at(drivenBreaths, next - 2) != 0 ? RespiratoryFlowCycle::driven
+                                                            : RespiratoryFlowCycle::spontaneous;
         breath.kind = withoutKind;
         const int from = next - breath.length, to = std::min<int>(next + 1, static_cast<int>(rates.size()));
         std::fill(rates.begin() + from, rates.begin() + to, breath.rateCode());

@@ -98,9 +98,8 @@ private:
         auto *ramp = addSwitch("excludeRamp", text(Txt::ExcludingRamp_2791),
                                {m_parameters, &A::getExcludeEvtInRamp, &A::setExcludeEvtInRamp});
         auto *leak =
-            addSwitch("excludeLeak", cpapOnly(Txt::ExcludeLeakOverLimitLeak),
+            addSwitch("excludeLeak", text(Txt::ExcludeLeakOverLimitLeak),
                       {m_parameters, &A::getExcludeTimeOverLimitLeak, &A::setExcludeTimeOverLimitLeak});
-        leak->setEnabled(m_options.cpapOnly);
         return groupOf(text(Txt::AnalysisDuration) + text(Txt::ReportsOnly), {ramp, leak});
     }
 

@@ -69,6 +69,7 @@ bool CKestoAutoData::ProcessHDData(const AnalyzeParameters &parameters)
     if (m_currentSettings.IsBilevel()) {
         BuildDetectionsSignals();
         BuildBilevelIndicators();
+        ParseIn01();
         BuildRespEventFromDeviceDETsignals();
         BuildRespiratoryRateSignal(GetChannelIndex("DT5"));
         ProcessZIDesat(true, lowSaturation);
@@ -260,16 +261,20 @@ void CKestoAutoData::PrepareOxyReport()
 
 double CKestoAutoData::ProcessSpontaneaousCycles() const
 {
-    int counted = 0, spontaneous = 0;
+    if (m_flowCycles.empty())
+        return -1;
+    const RespiratoryFlowCycle &last = m_flowCycles.back();
+    const std::vector<std::uint8_t> excluded =
+        timeNotAnalysed(static_cast<std::size_t>(last.start) + 1, last.rate, false);
+    int driven = 0, spontaneous = 0;
     for (const RespiratoryFlowCycle &cycle : m_flowCycles) {
-        int zone = 0;
-        Event excluded;
-        if (GetZIindex(cycle.startTime(), zone, excluded))
+        if (excluded[static_cast<std::size_t>(cycle.start)])
             continue;
-        ++counted;
+        driven += cycle.isDriven();
         spontaneous += cycle.isSpontaneous();
     }
-    return counted > 0 ? static_cast<double>(spontaneous) / counted : -1;
+    const int known = driven + spontaneous;
+    return known > 0 ? static_cast<double>(spontaneous) / known : -1;
 }
 
 void CKestoAutoData::BuildRespiratoryRateFromFlowSignal(const AlgoAdvParameters &parameters)

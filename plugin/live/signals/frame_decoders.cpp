@@ -202,7 +202,7 @@ std::vector<RecordedBlock> FrameBlocks::add(const StreamFrame &frame)
     std::vector<RecordedBlock> full;
     const int step = m_lastCounter ? (frame.counter - *m_lastCounter) & 0xFF : 1;
     m_lastCounter = frame.counter;
-    for (int marked = 0; step != 1 && marked < step; ++marked) {
+    for (int lost = 1; lost < step; ++lost) {
         StreamFrame::Channels marker{};
         if (!m_slots.empty() && m_slots.back().front() == 0)
             marker.fill(255);

@@ -133,7 +133,7 @@ BlockStep BlockStep::between(std::optional<int> lastCounter, int counter)
         return {.fillers = 1};
     const int gap = counter - *lastCounter;
     const bool isJump = std::abs(gap) > longestGap;
-    return {.fillers = gap > 1 && !isJump ? gap : 0, .isLoss = gap != 1, .isJump = isJump};
+    return {.fillers = gap > 1 && !isJump ? gap - 1 : 0, .isLoss = gap != 1, .isJump = isJump};
 }
 
 RecordingLayout polygraphLayout(DeviceType type)

@@ -86,7 +86,7 @@ void Page_RLTView::takeBlock(PolygraphBlock block, const BlockStep &step)
         QApplication::beep();
     for (int filler = 0; filler < step.fillers && m_recording; ++filler)
         WriteBlock(fillerBytes(type));
-    if (m_recording && !(step.isLoss && isBilevel(type)))
+    if (m_recording)
         WriteBlock(recordedBytes(block, type));
     m_lastCounter = block.counter;
     m_hasLostData = step.isLoss;

@@ -1,6 +1,5 @@
 #include "plugin/reports/recording/polygraphy_groups.h"
 
-#include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/values/device_values.h"
 #include "gearbase/analysis/pages/report_page.h"
@@ -61,15 +60,13 @@ void addSynthesisTable(const RecordingReport &report, int group, const Cells &ce
 
 Cells polygraphySynthesis(RecordingAnalysis &recording, const Calculator &figures)
 {
-    const bool isScored = recording.isScored();
-    const auto scored = [&](const QString &index) { return isScored ? index : QString(g_NoValueText); };
     const QString saturation = text(Txt::SPO2_2859) + ' ';
     return {{text(Txt::CORDIXPolygraphy), {}, text(Txt::AnalysisDuration), analysisDurationText(figures)},
             {totalIndexTitle(figures).remove('(').remove(')'),
-             scored(figures.GetAHByPositionString(AllPositions, true)), text(Txt::OnBackAHI),
-             scored(figures.GetAHByPositionString(OnBack, true))},
-            {text(Txt::OBSAHI), scored(figures.GetObsAHString(true)), text(Txt::CNTAHI),
-             scored(figures.GetCntAHByPositionString(AllPositions, true))},
+             figures.GetAHByPositionString(AllPositions, true), text(Txt::OnBackAHI),
+             figures.GetAHByPositionString(OnBack, true)},
+            {text(Txt::OBSAHI), figures.GetObsAHString(true), text(Txt::CNTAHI),
+             figures.GetCntAHByPositionString(AllPositions, true)},
             {figures.GetIDOstring(), desaturationIndexText(recording), text(Txt::TimeBelow90),
              timeBelow90Text(figures)},
             {saturation + text(Txt::Aver), figures.GetAvgSatString(), saturation + text(Txt::Min_2509),
@@ -149,9 +146,8 @@ void addPressureTable(const RecordingReport &report, const Calculator &figures)
         cells[0].push_back((isLowest ? "<=" : isHighest ? ">=" : "") + QString::number(pressure));
         const std::size_t own = pressure - ofFirstClass;
         for (std::size_t i = 0; i < std::size(rows); ++i) {
-            const Figure index = figures.indexAtPressures(rows[i].kind, isLowest ? 0 : own,
-                                                          isHighest ? Calculator::pressureClasses - 1 : own);
-            cells[i + 1].push_back(index ? numberText(index, 1) : QString());
+            cells[i + 1].push_back(figures.indexAtPressuresString(
+                rows[i].kind, isLowest ? 0 : own, isHighest ? Calculator::pressureClasses - 1 : own));
         }
     }
     Table &table = addGrid(report, Txt::RespiratoryEventsIndexVersusPressure, cells, 1, 170);

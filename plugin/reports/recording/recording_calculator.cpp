@@ -237,12 +237,13 @@ void CKestoAutoOxyReportSrcCalculator::heartRateAnalysis()
     m_heartRate.overLimit = 0;
     if (!heart)
         return;
-    forAnalysedSamples(m_recording, *heart, [&](std::int32_t sample, std::size_t) {
+    const auto take = [&](std::int32_t sample, std::size_t) {
         if (sample > m_heartRate.limit)
             ++m_heartRate.overLimit;
         else if (sample >= 0)
             m_heartRate.AddValue(heart->minimum + sample);
-    });
+    };
+    forAnalysedSamples(m_recording, *heart, take, MaskOff::Counts);
 }
 
 void CKestoAutoOxyReportSrcCalculator::TidalVolumeAnalysis()

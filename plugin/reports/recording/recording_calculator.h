@@ -89,13 +89,15 @@ public:
     /// With all central events, and with their number.
     QString wholeIndexString() const;
 
-    // Scored events: an index counts the time in that position, and is followed by its count
+    // Scored events: an index counts the time in that position, and is followed by its count. While nobody
+    // has looked for any there is none
+    Figure scoredPerHour(int count) const;
     Figure GetPositionIndexCoef(POSITION_FILTER key = AllPositions) const;
     QString GetPositionTimeString(POSITION_FILTER key) const;
     const std::array<CFloatStatPres, 9> &GetCDXEvtDurations(ScoredKind kind) const;
     const CountsByPressure &GetCDXEvtByPressure(ScoredKind kind) const;
-    /// Of those classes that were reached.
-    Figure indexAtPressures(ScoredKind kind, std::size_t firstClass, std::size_t lastClass) const;
+    /// Of those classes that were reached; empty when none was.
+    QString indexAtPressuresString(ScoredKind kind, std::size_t firstClass, std::size_t lastClass) const;
     const Event::StatisticsByKind &GetDesatLinkedEvents() const { return m_events.withDesaturation; }
     QString GetAHByPositionString(POSITION_FILTER key, bool withUnit = false) const;
     QString GetObsAHString(bool withUnit = false) const;
@@ -114,7 +116,7 @@ public:
     /// A blank while no event at all is linked. Class Desaturation: apnoeas and hypopnoeas together.
     QString GetDesatLinkedString(EventClass eventClass, EventSubClass subClass) const;
 
-    Figure GetAsynchronyIndex() const { return perHour(m_events.asynchronies.count); }
+    Figure GetAsynchronyIndex() const { return scoredPerHour(m_events.asynchronies.count); }
     CMyOleDateTimeSpan GetLongestAsynchrony() const;
     /// Events an hour at 0, 10 ... 100 l/min and beyond.
     std::vector<double> GetAsynchronyByLeak() const;
@@ -166,4 +168,5 @@ private:
     SignalFigures m_signals;
     EventFigures m_events;
     Figure m_pressurePercentile;
+    bool m_isScored = false;
 };

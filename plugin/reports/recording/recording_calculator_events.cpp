@@ -6,7 +6,6 @@
 #include "plugin/device/download/session_export.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -81,6 +80,7 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
             std::fill(counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.minimum),
                       counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.maximum) + 1, 0);
     m_recording.SortEventOnPosition();
+    m_isScored = m_recording.isScored();
     CKestoOxyReportSrcCalculator::EventAnalysis();
 }
 
@@ -162,14 +162,19 @@ void CKestoAutoOxyReportSrcCalculator::HandleCDXRespEvent(Event &event)
     }
 }
 
+Figure CKestoAutoOxyReportSrcCalculator::scoredPerHour(int count) const
+{
+    return m_isScored && m_scoredCoefficient > 0 ? Figure(count * m_scoredCoefficient) : Figure();
+}
+
 Figure CKestoAutoOxyReportSrcCalculator::GetPositionIndexCoef(POSITION_FILTER key) const
 {
     double seconds = m_signals.positionSeconds[key];
     if (key == AllPositions && seconds == 0)
-        return perHour(1);
+        return scoredPerHour(1);
     if (key == AllPositions)
-        seconds -= std::round(m_recording.GetdtsinINFO01().GetTotalSeconds());
-    return hasIndexes() && seconds > 0 ? Figure(3600 / seconds) : Figure();
+        seconds = m_analysedSeconds; // as the report prints it
+    return m_isScored && seconds > 0 ? Figure(3600 / seconds) : Figure();
 }
 
 const std::array<CFloatStatPres, 9> &
@@ -184,15 +189,15 @@ CKestoAutoOxyReportSrcCalculator::GetCDXEvtByPressure(ScoredKind kind) const
     return m_events.scoredByPressure[place(kind)];
 }
 
-Figure CKestoAutoOxyReportSrcCalculator::indexAtPressures(ScoredKind kind, std::size_t firstClass,
-                                                          std::size_t lastClass) const
+QString CKestoAutoOxyReportSrcCalculator::indexAtPressuresString(ScoredKind kind, std::size_t firstClass,
+                                                                 std::size_t lastClass) const
 {
     const Figure coefficient = GetPositionIndexCoef();
     Figure index;
-    for (std::size_t i = firstClass; i <= lastClass && coefficient; ++i)
+    for (std::size_t i = firstClass; i <= lastClass; ++i)
         if (const std::optional<int> &count = GetCDXEvtByPressure(kind).at(i))
-            index = index.value_or(0) + *count * *coefficient;
-    return index;
+            index = index.value_or(0) + *count * coefficient.value_or(0);
+    return index ? numberText(coefficient ? index : Figure(), 1) : QString();
 }
 
 QString CKestoAutoOxyReportSrcCalculator::scoredText(std::initializer_list<ScoredKind> kinds,
@@ -279,6 +284,8 @@ QString CKestoAutoOxyReportSrcCalculator::GetHypTotString() const
 QString CKestoAutoOxyReportSrcCalculator::GetDesatLinkedString(EventClass eventClass,
                                                                EventSubClass subClass) const
 {
+    if (!m_isScored)
+        return g_NoValueText;
     const auto linked = m_events.withDesaturation.find(EventType::Respiratory);
     if (linked == m_events.withDesaturation.end())
         return QStringLiteral(" ");
@@ -307,8 +314,8 @@ CMyOleDateTimeSpan CKestoAutoOxyReportSrcCalculator::GetLongestAsynchrony() cons
 std::vector<double> CKestoAutoOxyReportSrcCalculator::GetAsynchronyByLeak() const
 {
     std::vector<double> indexes;
-    if (hasIndexes() && m_leak.count > 0)
+    if (const Figure coefficient = scoredPerHour(1); coefficient && m_leak.count > 0)
         for (const int count : m_events.asynchroniesByLeak)
-            indexes.push_back(count * m_indexCoefficient);
+            indexes.push_back(count * *coefficient);
     return indexes;
 }

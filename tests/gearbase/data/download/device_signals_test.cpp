@@ -169,6 +169,8 @@ TEST(DeviceSignals, MaskDisconnections)
         {"to the end", drawn(count, {{1700, 3000, 2}}), {{170.F, 130.F}}, 3},
         {"cut by an excluded zone", drawn(count, {{0, 3000, 1}}), {{0.F, 200.1F}}, 4, {}, 200},
         {"only the lowest bit counts", drawn(count, {{0, 1500, 2}}), {}, 0, "VER:S010701"},
+        {"ended by lost data", drawn(count, {{100, 1300, 1}, {1300, 3000, -1}}), {{10.F, 120.F}}, 2},
+        {"off for a moment before it", drawn(count, {{1000, 1050, 1}, {1050, 3000, -1}}), {}, 0},
         {"in later versions", drawn(count, {{0, 1500, 2}}), {{0.F, 150.1F}}, 3, "VER:S010700"},
     };
     for (const Case &c : cases) {
@@ -238,6 +240,14 @@ TEST(DeviceSignals, Desaturations)
         EXPECT_TRUE(recording.DESatDetector(true, 3));
         EXPECT_EQ(scored(recording.GetAllEvents()), expected);
         EXPECT_EQ(recording.GetAllEvents()[0].value, 62);
+    }
+    for (const auto &[seconds, falls] : {std::pair{299, 2U}, {300, 1U}}) { // behind a long gap it starts anew
+        ChannelSpec::Samples &samples = recording.GetChannelMgr().GetChannel("SPO")->GetDataSignal();
+        samples = saturation;
+        samples.resize(samples.size() + static_cast<std::size_t>(seconds), 0);
+        samples.resize(samples.size() + 100, 92);
+        EXPECT_TRUE(recording.DESatDetector(true, 3));
+        EXPECT_EQ(recording.GetAllEvents().size(), falls) << seconds;
     }
     recording.SetSelectedEvent(recording.GetAllEvents()[0]);
     EXPECT_TRUE(recording.DESatDetector(true, 0));

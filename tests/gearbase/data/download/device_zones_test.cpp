@@ -47,6 +47,9 @@ TEST(ExcludedZones, NewZoneAmongOthers)
         {"lies within one", {zone(manual, 0, 90, 120)}, {{0, 90, 120}}},
         {"starts behind invalid data", {zone(pc, 18, 95, 105)}, {{18, 95, 105}, {0, 105, 110}}},
         {"ends before a gap", {zone(pc, 17, 105, 200)}, {{0, 100, 105}, {17, 105, 200}}},
+        {"goes on behind what was lost",
+         {zone(pc, 18, 102, 104), zone(pc, 17, 106, 107)},
+         {{0, 100, 102}, {18, 102, 104}, {0, 104, 106}, {17, 106, 107}, {0, 107, 110}}},
         {"hides low saturation", {zone(pc, 8, 95, 105)}, {{0, 95, 110}}},
         {"far from others",
          {zone(manual, 0, 10, 20), zone(manual, 0, 200, 210)},
@@ -164,6 +167,17 @@ TEST_F(ScoredNight, ScoringSurvivesReloading)
     EXPECT_EQ(recording->GetSelectedEvent(), nullptr);
     EXPECT_EQ(open(true, false)->GetAllEvents().size(), 1u);
     EXPECT_TRUE(notifier->messages().empty());
+}
+
+TEST_F(ScoredNight, AnEventOverAnAutomaticOneTakesItsPlace)
+{
+    const auto recording = open(true, false);
+    recording->addEvents({scoredEvent(EventClass::Hypopnoea, EventOrigin::Algorithm, 40, 20),
+                          scoredEvent(EventClass::Apnoea, EventOrigin::Device, 40, 20)});
+    recording->AddandSaveEvent(apnoea);
+    const std::vector<Event> events = open(true, false)->GetAllEvents();
+    EXPECT_EQ(recording->GetAllEvents().size(), 3U) << "what the device found stays, as the desaturation";
+    EXPECT_TRUE(std::ranges::none_of(events, &Event::IsAlgo));
 }
 
 TEST_F(ScoredNight, PeriodsOfOneNightHaveTheirOwnFiles)

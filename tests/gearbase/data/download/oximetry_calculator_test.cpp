@@ -68,8 +68,9 @@ TEST(OximetryCalculator, SkipsExcludedAndMissingSamples)
 TEST(OximetryCalculator, HandsOnEventsOutsideExcludedTime)
 {
     const auto device = EventOrigin::Device;
+    FiledRecordings filed;
     DrawnRecording recording;
-    recording.add("DET", 25, drawn(25 * 1000, {}));
+    ASSERT_TRUE(filed.file({.blocks = 100, .channels = {{"DET"}}}) && filed.open(recording));
     recording.addEvents({scoredEvent(EventClass::Apnoea, device, 10, 10),
                          scoredEvent(EventClass::Apnoea, device, 95, 10),     // half of it excluded
                          scoredEvent(EventClass::Apnoea, device, 110, 10),    // excluded
@@ -77,6 +78,8 @@ TEST(OximetryCalculator, HandsOnEventsOutsideExcludedTime)
                          scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 400, 40),
                          scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 450, 25),
                          scoredEvent(EventClass::MaskDisconnected, EventOrigin::Pc, 500, 200),
+                         scoredEvent(EventClass::Apnoea, device, 510, 10),
+                         scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 690, 60),
                          scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 800, 10)});
     recording.SaveZI(-1, 50, 100);
     recording.addRamp(300, 50, device);

@@ -85,6 +85,27 @@ TEST_F(ChannelSet, JoinsRecordingsAndMarksWhatIsMissing)
     EXPECT_FALSE(recording.HasCORDIX());
 }
 
+TEST_F(ChannelSet, AChannelMayBeMissingInOneOfTheRecordings)
+{
+    file({.blocks = 6, .channels = {{"FLW"}, {"SPO"}}});
+    file({.start = {2024, 3, 5, 22, 32, 0}, .blocks = 3, .channels = {{"FLW"}, {"ABD"}}});
+    CChannelSpecManager recording;
+    ASSERT_TRUE(load(recording)) << qPrintable(recording.GetError().GetMsg());
+    EXPECT_EQ(zonesOf(recording), (std::vector<Zone>{{gap, 60, 60}}));
+    const ChannelSpec &belt = *recording.GetChannel("ABD"), &saturation = *recording.GetChannel("SPO");
+    ASSERT_EQ(belt.sampleCount(), 1500U);
+    EXPECT_EQ(belt.GetDataSignalValue(599), -1);
+    EXPECT_EQ(belt.GetDataSignalValue(600), 255);
+    EXPECT_EQ(belt.GetDataSignalValue(1200), 100);
+    EXPECT_EQ(saturation.GetDataSignalValue(59), 96);
+    EXPECT_EQ(saturation.GetDataSignalValue(149), -1);
+
+    file({.start = {2024, 3, 5, 22, 40, 0}, .channels = {{"FLW"}, {"DET"}}});
+    EXPECT_FALSE(load(recording));
+    EXPECT_EQ(recording.GetError(), Txt::StartDateAndCumulativeDurationMustBe)
+        << "hours without the device's marks";
+}
+
 TEST_F(ChannelSet, ForgetsTheRecordingBefore)
 {
     file({.channels = {{"FLW"}, {"SPO"}, {"POS"}}});

@@ -89,6 +89,7 @@ TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
     for (const char *box : {"excludeLeak", "allEvents", "withoutCentralApnoeas", "withoutCentralHypopnoeas"})
         click(unopened, box);
     EXPECT_EQ(refusalOf(unopened), "");
+    given.setExcludeTimeOverLimitLeak(1); // the one that every device has
     EXPECT_EQ(unopened.GetAP(), given);
     const CSetComplianceValuesPSh withoutCentral(given, {.centralEvents = false});
     EXPECT_FALSE(control(withoutCentral, "withoutCentralApnoeas").isEnabled());

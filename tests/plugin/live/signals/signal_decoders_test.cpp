@@ -94,8 +94,8 @@ TEST(PolygraphBlock, TheCounterTellsWhatIsMissing)
         BlockStep step;
     };
     const Case cases[] = {{{}, 500, {}},         {7, 8, {}},
-                          {7, 9, {2, true}},     {900, 1, {1}},
-                          {7, 187, {180, true}}, {7, 188, {0, true, true}},
+                          {7, 9, {1, true}},     {900, 1, {1}},
+                          {7, 187, {179, true}}, {7, 188, {0, true, true}},
                           {190, 10, {0, true}},  {191, 10, {0, true, true}}};
     for (const auto &[last, counter, step] : cases)
         EXPECT_EQ(BlockStep::between(last, counter), step) << last.value_or(-1) << " to " << counter;
@@ -161,7 +161,7 @@ TEST(FrameBlocks, MarksLostFramesAndNotTheWrapOfTheCounter)
 {
     FrameBlocks blocks;
     std::vector<RecordedBlock> full;
-    for (const int counter : {254, 255, 0, 0, 3, 19, 20}) {
+    for (const int counter : {254, 255, 0, 0, 3, 20, 21}) {
         StreamFrame frame;
         frame.counter = counter;
         frame.pressure = 0x50;
@@ -170,6 +170,6 @@ TEST(FrameBlocks, MarksLostFramesAndNotTheWrapOfTheCounter)
             full.push_back(block);
     }
     ASSERT_EQ(full.size(), 1U);
-    EXPECT_EQ(full[0][0].toHex(), "5050505000ff0050" + QByteArray("00ff").repeated(8) + "50");
-    EXPECT_EQ(full[0][2].mid(6, 10).toHex(), "2c010000ff0000002c01");
+    EXPECT_EQ(full[0][0].toHex(), "5050505000ff50" + QByteArray("00ff").repeated(8) + "5050");
+    EXPECT_EQ(full[0][2].mid(6, 10).toHex(), "2c010000ff002c010000");
 }

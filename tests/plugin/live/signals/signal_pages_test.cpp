@@ -108,8 +108,8 @@ TEST_P(SignalPagesOfAFamily, RecordTheBlocksThatWereSentAndFillTheGap)
     pressInNextBox("no");
     press("leave");
     EXPECT_FALSE(showsPanel());
-    const QByteArray expected = flowOfBlock(0) + QByteArray("\xFA\x05").repeated(250) +
-                                (isBilevel(GetParam()) ? QByteArray() : flowOfBlock(2)) + flowOfBlock(3);
+    const QByteArray expected =
+        flowOfBlock(0) + QByteArray("\xFA\x05").repeated(125) + flowOfBlock(2) + flowOfBlock(3);
     device.advance(10s);
     ASSERT_TRUE(reaches("FLW", expected.size()));
     pressInNextBox("yes");
@@ -140,7 +140,7 @@ TEST_P(SignalPagesOfAFamily, RecordTheFramesThatWereSentAndMarkTheGap)
     for (int frame = 1; expected.size() < 200; ++frame) {
         const int flow = 300 + device.sleeper().at(frame * 100ms).flow;
         if (frame == 31)
-            expected += QByteArray::fromHex("0000 FF00 0000");
+            expected += QByteArray::fromHex("0000 FF00");
         else if (frame != 32)
             expected.append(static_cast<char>(flow)).append(static_cast<char>(flow >> 8));
     }

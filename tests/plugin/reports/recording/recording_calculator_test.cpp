@@ -40,6 +40,7 @@ struct Expected {
 std::vector<Expected> figuresOf(const Calculator &f)
 {
     const CIntStatPres &heart = f.GetHrt();
+    const QString highest = f.indexAtPressuresString(ScoredKind::ObstructiveHypopnoea, 17, 18);
     const std::string pulse =
         heart.count == 0
             ? "--"
@@ -64,15 +65,12 @@ std::vector<Expected> figuresOf(const Calculator &f)
             {"by rate", classes(f.GetRespRateDistribution()), "13:31.0 18:65.5 27:3.4", {"R_R"}},
             {"spontaneous", written(f.GetSpontCyclesString()), "67%", {}},
             {"device index", written(f.GetAHIString()), "22.0 evts/h", {"DET"}},
-            {"scored", written(f.GetAHByPositionString(AllPositions, true)), "72.0 evts/h (36)", {"DET"}},
-            {"on the back", written(f.GetAHByPositionString(OnBack)), "68.0 (17)", {"DET", "POS"}},
-            {"off the back", written(f.GetAHByPositionString(NotOnBack)), "54.5 (10)", {"DET", "POS"}},
+            {"scored", written(f.GetAHByPositionString(AllPositions, true)), "72.0 evts/h (36)", {}},
+            {"on the back", written(f.GetAHByPositionString(OnBack)), "68.0 (17)", {"POS"}},
+            {"off the back", written(f.GetAHByPositionString(NotOnBack)), "54.5 (10)", {"POS"}},
             {"never stood", written(f.GetAHByPositionString(Standing)), "--", {}},
-            {"at 20 and more",
-             written(numberText(f.indexAtPressures(ScoredKind::ObstructiveHypopnoea, 17, 18), 1)),
-             "18.0",
-             {"DET", "PRE"}},
-            {"asynchronies", classes(f.GetAsynchronyByLeak()), "1:2.0 4:4.0", {"DET", "LK"}}};
+            {"at 20 and more", highest.isEmpty() ? "--" : written(highest), "18.0", {"PRE"}},
+            {"asynchronies", classes(f.GetAsynchronyByLeak()), "1:2.0 4:4.0", {"LK"}}};
 }
 
 } // namespace
@@ -134,7 +132,7 @@ TEST(RecordingCalculator, AScoredMixedHypopnoeaCountsInTheTotalAlone)
     EXPECT_EQ(written(night.figures().GetHypTotString()), "38.0 (19)");
 }
 
-TEST(RecordingCalculator, TimeWithTheMaskOffLeavesTheWholeButNoPosition)
+TEST(RecordingCalculator, TimeWithTheMaskOffLeavesTheWholeAndThePosition)
 {
     DrawnNight night;
     addDrawnChannel(night.data->GetChannelMgr(), ChannelSpec::GetNSDCH_Name(), 25,
@@ -144,7 +142,7 @@ TEST(RecordingCalculator, TimeWithTheMaskOffLeavesTheWholeButNoPosition)
     ASSERT_EQ(f.GetAnalysisDurationInMin(), 27);
     EXPECT_EQ(written(f.GetAHIString()), "24.4 evts/h");
     EXPECT_EQ(written(f.GetAHByPositionString(AllPositions)), "80.0 (36)");
-    EXPECT_EQ(written(f.GetAHByPositionString(OnBack)), "68.0 (17)");
+    EXPECT_EQ(written(f.GetAHByPositionString(OnBack)), "84.4 (17)"); // in 900 - 175 seconds
 }
 
 TEST(RecordingCalculator, StandingAndAnUnknownPositionAreOffTheBackAtAnySamplingRate)

@@ -190,14 +190,14 @@ Not Q HYP|||||||8.0||||||||||)");
     EXPECT_NE(
         report.rows("Synthesis").find("AHI total|--|on back AHI|--\nOBS AHI|--|CNT AHI|--\nODI (3%)|--|"),
         std::string::npos);
-    EXPECT_NE(report.rows("Respiratory events").find("Apnoeas||0.0 (0)|"), std::string::npos);
-    EXPECT_TRUE(report.rows("Respiratory events index versus Pressure").ends_with("Not Q HYP||0.0"));
+    EXPECT_NE(report.rows("Respiratory events").find("Apnoeas||--|"), std::string::npos);
+    EXPECT_TRUE(report.rows("Respiratory events index versus Pressure").ends_with("Not Q HYP||--"));
 }
 
 TEST(RecordingGroups, OfABilevelDevice)
 {
     ReportedNight oximetry(bilevelDevice, false);
-    oximetry.patient->GetAP().setDispWO_ApneaCNT(1);
+    oximetry.patient->GetAP().setDispWO_ApneaCNT(1); // for an automatic device, which he had before
     oximetry.analysis->applyThresholds();
     oximetry.update();
     EXPECT_EQ(oximetry.device.rows("Main Elements"),
@@ -207,7 +207,7 @@ Average respiratory rate|19 bpm
 Percent of spontaneous cycles|67%
 L.90%|42 l/min
 % of time over the limit leak|13.3%
-AHI total|18.0 evts/h)");
+AHI total|22.0 evts/h)");
     EXPECT_EQ(oximetry.device.rows("Respiratory events"), "AHI|22.0 evts/h (11)");
     EXPECT_TRUE(oximetry.device.rows("SpO2").ends_with("ODI|--\nLongest desaturation|--"));
     EXPECT_EQ(oximetry.device.rows("Estimated tidal volume"), "Aver.|500 ml\nMin.|400 ml\nMax.|600 ml");
@@ -254,8 +254,7 @@ TEST(RecordingGroups, WhatWasNotMeasuredIsNotZero)
         {autoDevice, true, "PRE", "Respiratory events index versus Pressure", "\nOBS APN\nMXD APN\n"},
         {bilevelDevice, false, "LK", "Main Elements", "L.90%|--\n% of time over the limit leak|--"},
         {bilevelDevice, false, "PRE", "Main Elements", "00:30:00 / --"},
-        {bilevelDevice, false, "VTI", "Main Elements", "volume|--\nAverage respiratory rate|19 bpm"},
-        {bilevelDevice, true, "DET", "Asynchrony events", "index|--\nLongest asynchrony|--"}};
+        {bilevelDevice, false, "VTI", "Main Elements", "volume|--\nAverage respiratory rate|19 bpm"}};
     for (const auto &[type, isPolygraphy, without, group, expected] : cases) {
         ReportedNight night(type, isPolygraphy, without);
         night.update();
