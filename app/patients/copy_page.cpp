@@ -18,6 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
+#include <algorithm>
 #include <ranges>
 
 namespace
@@ -154,7 +155,9 @@ void CopyPage::FillFolderPatientList(Side &side)
         ProgressBox box(this);
         const Progress progress = box.progress();
         const auto patients = CPUIDFinder::ListPatientsOfFolder(side.root, progress);
-        if (!patients && !progress.stop.stop_requested())
+        if (!patients && progress.stop.stop_requested())
+            Notifier::current().tell(text(Txt::ListIsIncomplete));
+        else if (!patients)
             side.root.clear();
         for (const CPUIDIdentity &patient : patients.value_or(std::vector<CPUIDIdentity>())) {
             CSmartList2Row row(0, patient.puid);
@@ -204,25 +207,59 @@ void CopyPage::copy(const std::vector<QString> &puids)
 {
     if (source().root.isEmpty() || target().root.isEmpty() || puids.empty())
         return;
-    const auto ask = [this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
-        return askSamePatient(patient, known);
-    };
-    CopyReport report;
-    {
+    FolderCopy copy(source().root, target().root);
+    const auto workWithBox = [this](const auto &work) {
         ProgressBox box(this);
-        report = CopyPatients(source().root, target().root, puids, ask, box.progress());
+        return work(box.progress());
+    };
+    if (workWithBox([&](const Progress &progress) { return copy.FindPatients(puids, progress); })) {
+        copy.ChooseTargets([this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
+            return askSamePatient(patient, known);
+        });
+        workWithBox([&](const Progress &progress) { copy.CopyPatients(progress); });
     }
+    const std::vector<CPUIDIdentity> differing = copy.differing();
+    if (!differing.empty() && askToTakeOver(differing))
+        workWithBox([&](const Progress &progress) { copy.TakeOverEntries(progress); });
     FillFolderPatientList(target());
-    if (!report.errors.empty())
-        Notifier::current().tell(report.errors);
-    else if (report.copied == puids.size())
+    if (const std::vector<CError> errors = copy.errors(); !errors.empty())
+        Notifier::current().tell(errors);
+    if (copy.isComplete())
         CDlgConfirmation(window()).ShowConfirmationDlg(Txt::OperationDone, Txt{}, "information", false);
 }
 
-bool CopyPage::askSamePatient(const CPUIDIdentity &patient, const CPUIDIdentity &known)
+SamePatient CopyPage::askSamePatient(const CPUIDIdentity &patient, const CPUIDIdentity &known)
 {
-    return CDlgConfirmation(window()).ShowConfirmationDlg(
-               text(Txt::PatientWithSimilarProfileFoundInDirectory) + ' ' + known.puid,
-               patient.puid + ": " + text(Txt::AddDataToPatientFile) + " ?", "patient-warning",
-               true) == BoxResult::Ok;
+    const auto describe = [](const CPUIDIdentity &person) {
+        const QString born = person.hasBirthDate() ? person.birthDate.Format(text(Txt::DatePattern)) : "--";
+        return QString("%1:  %2,  %3").arg(person.puid, person.GetDisplayName(), born);
+    };
+    CDlgConfirmation question(window());
+    question.SetTextStr(text(Txt::PatientWithSimilarProfileFoundInDirectory) + ": " + known.puid,
+                        patient.puid + ": " + text(Txt::AddDataToPatientFile) + " ?");
+    question.SetStrings({describe(patient), describe(known)});
+    question.SetBitmapID("patient-warning");
+    question.SetButton_YESNO_ID(Txt::Yes_2073, Txt::No_2332);
+    switch (question.DoModal()) {
+    case BoxResult::Yes:
+        return SamePatient::Yes;
+    case BoxResult::No:
+        return SamePatient::No;
+    default:
+        return SamePatient::Cancel;
+    }
+}
+
+bool CopyPage::askToTakeOver(const std::vector<CPUIDIdentity> &differing)
+{
+    constexpr std::size_t mostLines = 20;
+    std::vector<QString> lines;
+    for (std::size_t i = 0; i < std::min(differing.size(), mostLines); ++i)
+        lines.push_back(differing[i].GetDisplayName() + " (" + differing[i].puid + ')');
+    if (differing.size() > mostLines)
+        lines.push_back("... + " + QString::number(differing.size() - mostLines));
+    CDlgConfirmation question(window());
+    question.preferCancel();
+    return question.ShowTableDlg(Txt::CopiedRecordsDiffer, Txt::TakeOverCopiedRecords, lines,
+                                 "patient-warning", true) == BoxResult::Ok;
 }

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "app/patients/patient_page.h"
+#include "app/patients/registry/copy_matching.h"
 
 #include <vector>
 
 class AppShell;
-class CPUIDIdentity;
 class CSmartList2Ctrl;
 class PatientMgrView;
 class QLineEdit;
@@ -39,7 +39,8 @@ private:
     void OnCopySelection();
     void OnCopyAll();
     void copy(const std::vector<QString> &puids);
-    bool askSamePatient(const CPUIDIdentity &source, const CPUIDIdentity &known);
+    SamePatient askSamePatient(const CPUIDIdentity &source, const CPUIDIdentity &known);
+    bool askToTakeOver(const std::vector<CPUIDIdentity> &differing);
 
     PatientMgrView &m_manager;
     const bool m_imports;

@@ -8,6 +8,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
 
 #include <QVBoxLayout>
 
@@ -55,4 +56,6 @@ void DeletedPage::fill(const QString &root)
         m_list->AddRow(std::move(row));
     }
     m_list->InitPage();
+    if (progress.stop.stop_requested())
+        Notifier::current().tell(text(Txt::ListIsIncomplete)); // once the box has gone
 }

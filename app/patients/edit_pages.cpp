@@ -152,6 +152,7 @@ EditPage::EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
             m_patient->info.firstName = identity->firstName;
             m_patient->info.home.town = identity->town;
             m_patient->info.birthDate = identity->birthDate;
+            m_patient->setDevice(identity->deviceOfDamaged(*m_patient));
         }
     }
     setEditor(contactOf(*m_patient), m_patient->GetPatientPhotoFileName());

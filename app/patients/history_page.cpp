@@ -114,7 +114,8 @@ void HistoryPage::readDownloads()
 {
     CKVOMainDoc &document = m_shell.document();
     // The patient's record lists them, too, but this page never relies on what is stored there.
-    document.ReloadDownloads(ProgressBox(this).progress());
+    if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
+        Notifier::current().tell(text(Txt::ListIsIncomplete));
     if (document.hasPatientGone())
         Notifier::current().tell(formatText(Txt::PatientHasGone, document.patientId()));
     m_manager.UpdateIdentityPanel();

@@ -11,6 +11,7 @@
 #include "app/patients/list_page.h"
 #include "app/patients/registry/folder_copy.h"
 #include "app/patients/registry/patient_registry.h"
+#include "app/patients/registry/patient_renaming.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
@@ -291,7 +292,7 @@ void PatientMgrView::deletePatient()
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
                                      true) != BoxResult::Ok)
         return;
-    if (!patient->MarkAsDeleted()) {
+    if (!DeletePatientFolder(patient->patientRoot(), patient->GetPUID())) {
         Notifier::current().tell(text(Txt::OperationFailed));
         return;
     }

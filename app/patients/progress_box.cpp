@@ -1,15 +1,21 @@
 #include "app/patients/progress_box.h"
 
+#include "common/controls/dialogs/box_owner.h"
 #include "common/foundation/texts/texts.h"
 
 namespace
 {
 constexpr int patience = 400; // ms without a box
 constexpr int step = 50;      // ms between two looks at the user's input
+
+QWidget *windowOf(QWidget *parent)
+{
+    return parent && parent->window()->isVisible() ? parent->window() : boxOwner();
+}
 } // namespace
 
 ProgressBox::ProgressBox(QWidget *parent)
-    : m_dialog(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, parent ? parent->window() : nullptr)
+    : m_dialog(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, windowOf(parent))
 {
     m_dialog.setWindowTitle(text(Txt::KVO));
     m_dialog.setWindowModality(Qt::ApplicationModal);

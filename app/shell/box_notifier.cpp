@@ -1,8 +1,8 @@
 #include "app/shell/box_notifier.h"
 
+#include "common/controls/dialogs/box_owner.h"
 #include "common/controls/dialogs/message_boxes.h"
 
-#include <QApplication>
 #include <QDesktopServices>
 #include <QThread>
 #include <QUrl>
@@ -12,18 +12,6 @@
 
 namespace
 {
-
-/// The window that a box belongs to, also when the user is at another program: it must not open behind ours.
-QWidget *owner()
-{
-    if (QWidget *box = QApplication::activeModalWidget())
-        return box;
-    if (QWidget *active = QApplication::activeWindow())
-        return active;
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto shown = std::ranges::find_if(windows, &QWidget::isVisible);
-    return shown == windows.end() ? nullptr : *shown;
-}
 
 /// Whatever else is told is a warning.
 Txt titleOf(const QString &message)
@@ -38,33 +26,29 @@ Txt titleOf(const QString &message)
 
 void BoxNotifier::tell(const QString &message)
 {
-    if (!message.isEmpty())
-        show([message] { MsgDlg(owner()).DoModal(titleOf(message), message, {}, {}); });
+    if (!message.isEmpty() && !postpone([message] { current().tell(message); }))
+        MsgDlg(boxOwner()).DoModal(titleOf(message), message, {}, {});
 }
 
 void BoxNotifier::tell(const std::vector<CError> &errors)
 {
-    if (errors.empty())
+    if (errors.empty() || postpone([errors] { current().tell(errors); }))
         return;
-    show([errors] {
-        CMultiMsgListDlg list(text(Txt::ErrorsAndWarnings), owner());
-        list.AddErrorTab(errors);
-        list.DoModal();
-    });
+    CMultiMsgListDlg list(text(Txt::ErrorsAndWarnings), boxOwner());
+    list.AddErrorTab(errors);
+    list.DoModal();
 }
 
 void BoxNotifier::open(const QString &path)
 {
-    show([this, path] {
-        if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-            tell(formatText(Txt::UnableToOpenFile, path));
-    });
+    if (!postpone([path] { current().open(path); }) && !QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
+        tell(formatText(Txt::UnableToOpenFile, path));
 }
 
-void BoxNotifier::show(std::function<void()> box)
+bool BoxNotifier::postpone(std::function<void()> call)
 {
     if (QThread::currentThread() == thread())
-        box();
-    else
-        QMetaObject::invokeMethod(this, std::move(box), Qt::QueuedConnection);
+        return false;
+    QMetaObject::invokeMethod(this, std::move(call), Qt::QueuedConnection);
+    return true;
 }

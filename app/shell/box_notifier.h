@@ -16,5 +16,6 @@ public:
     void open(const QString &path) override;
 
 private:
-    void show(std::function<void()> box);
+    /// Hands a worker's call to the user-interface thread, where messages may be held by then. False there.
+    bool postpone(std::function<void()> call);
 };

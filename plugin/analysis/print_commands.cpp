@@ -2,6 +2,7 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/pdf_report/dialogs/report_dialog.h"
 #include "plugin/reports/figures/period_analysis.h"
@@ -29,6 +30,7 @@ void present(const Printed &printed)
 Printed printPatiently(const ReportPrinter &printer, const std::vector<PrintItem> &items, QWidget *window)
 {
     const QDeadlineTimer moment(100);
+    const HeldMessages messages;
     CWaitingDlg box(window);
     box.setMessage(text(Txt::PleaseWait));
     box.setWaitingTimeSec(0);

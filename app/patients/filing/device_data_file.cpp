@@ -26,12 +26,13 @@ void serializeHeader(Archive &archive, DataFileHeader &header)
 
 } // namespace
 
-std::optional<DataFileHeader> ReadDataFileHeader(const QString &path)
+std::optional<DataFileHeader> ReadDataFileHeader(const QString &path, bool silent)
 {
     constexpr qint64 longestHeader = 4096;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) {
-        tellAccessDenied(path);
+        if (!silent)
+            tellAccessDenied(path);
         return std::nullopt;
     }
     try {
@@ -44,7 +45,7 @@ std::optional<DataFileHeader> ReadDataFileHeader(const QString &path)
     }
 }
 
-bool LoadDataFile(CKestoBaseData &data, const QString &path)
+DataFileState ReadDataFile(CKestoBaseData &data, const QString &path)
 {
     try {
         Archive archive = CEncodedFile(path).read();
@@ -52,15 +53,23 @@ bool LoadDataFile(CKestoBaseData &data, const QString &path)
         serializeHeader(archive, header);
         data.Serialize(archive);
     } catch (const FileError &) {
-        tellAccessDenied(path);
-        return false;
+        return DataFileState::Denied;
     } catch (const ArchiveError &) {
-        return false;
+        return DataFileState::Damaged;
     }
-    if (data.SortSessionFromDLD() < 1)
-        return false;
+    const int sessions = data.SortSessionFromDLD();
+    if (sessions < 1)
+        return sessions < 0 ? DataFileState::Damaged : DataFileState::WithoutSessions;
     data.SetSourcePath(QFileInfo(path).path());
-    return true;
+    return DataFileState::Readable;
+}
+
+bool LoadDataFile(CKestoBaseData &data, const QString &path)
+{
+    const DataFileState state = ReadDataFile(data, path);
+    if (state == DataFileState::Denied)
+        tellAccessDenied(path);
+    return state == DataFileState::Readable;
 }
 
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path)

@@ -17,10 +17,14 @@ struct DataFileHeader {
 };
 
 /// Only the beginning counts: the data behind it may still be damaged. Nothing for another file; when access
-/// is denied, the user is told.
-std::optional<DataFileHeader> ReadDataFileHeader(const QString &path);
-/// Fills an empty data set and cuts it into sessions. False when access is denied, which the user is told,
-/// when the file is damaged or when it holds no session; the data set is of no use then.
+/// is denied, the user is told unless `silent`.
+std::optional<DataFileHeader> ReadDataFileHeader(const QString &path, bool silent = false);
+
+enum class DataFileState { Readable, WithoutSessions, Damaged, Denied };
+/// Fills an empty data set and cuts it into sessions; of no use then unless the file is readable. Says
+/// nothing.
+DataFileState ReadDataFile(CKestoBaseData &data, const QString &path);
+/// The same; false for every file that is not readable. When access is denied, the user is told.
 bool LoadDataFile(CKestoBaseData &data, const QString &path);
 /// Never replaces a file: a name that is taken ends in false, like every failed write. Says nothing.
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path);

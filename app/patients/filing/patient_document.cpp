@@ -3,6 +3,7 @@
 #include "app/patients/filing/device_data_file.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
 #include "plugin/device/download/download_data.h"
 
@@ -64,11 +65,33 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
     if (known != m_files.end() && known->second.size == size && known->second.changed == changed)
         return known->second;
 
-    const auto header = ReadDataFileHeader(file.filePath());
+    const auto header = ReadDataFileHeader(file.filePath(), true);
     auto data = header ? CreateDeviceData(header->deviceType) : nullptr;
-    if (data && !LoadDataFile(*data, file.filePath()))
+    const DataFileState state = data                ? ReadDataFile(*data, file.filePath())
+                                : file.isReadable() ? DataFileState::Damaged
+                                                    : DataFileState::Denied;
+    if (state != DataFileState::Readable)
         data.reset();
-    return m_files[fileName] = {size, changed, std::move(data)};
+    const Txt problem = state == DataFileState::Damaged  ? Txt::FileIsIncorrect
+                        : state == DataFileState::Denied ? Txt::AccessToFileIsDenied
+                                                         : Txt{};
+    return m_files[fileName] = {size, changed, std::move(data), problem};
+}
+
+void CKVOMainDoc::tellProblems()
+{
+    std::vector<CError> errors;
+    for (const auto &[name, file] : m_files) {
+        const QString path = m_patient->folder() + '/' + name;
+        const auto told = m_toldProblems.find(path);
+        if (file.problem == Txt{} || (told != m_toldProblems.end() && told->second == file.changed))
+            continue;
+        m_toldProblems[path] = file.changed;
+        errors.emplace_back(CError::EErrorType::Error, file.problem);
+        errors.back().AddDescArg(path);
+    }
+    if (!errors.empty())
+        Notifier::current().tell(errors);
 }
 
 int CKVOMainDoc::ReloadDownloads(const Progress &progress)
@@ -91,6 +114,7 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     progress(names.size(), names.size());
     std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
     m_downloads = std::move(downloads);
+    tellProblems();
     const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
     if (!tryChangePatient(*m_patient, list))
         return 0;

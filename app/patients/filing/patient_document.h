@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/patients/registry/progress.h"
+#include "common/foundation/texts/texts.h"
 #include "common/foundation/therapy/device_type.h"
 
 #include <QDateTime>
@@ -51,9 +52,9 @@ public:
 
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
-    /// in his record, which is brought up to date and saved. Files that cannot be read are left out. 0; -1
-    /// with everything as before when the user stopped or there is no patient; -2 when the record could not
-    /// be saved, of which nobody is told.
+    /// in his record, which is brought up to date and saved. Files that cannot be read are left out, and the
+    /// user is told of each once, until it changes. 0; -1 with everything as before when the user stopped or
+    /// there is no patient; -2 when the record could not be saved, of which nobody is told.
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
@@ -87,12 +88,15 @@ private:
         qint64 size;
         QDateTime changed;
         std::shared_ptr<CKestoBaseData> data;
+        Txt problem{}; ///< why it cannot be read; a file without sessions can
     };
     const ReadFile &readFile(const QString &fileName);
+    void tellProblems();
 
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;
-    std::map<QString, ReadFile> m_files; ///< by file name
+    std::map<QString, ReadFile> m_files;         ///< by file name
+    std::map<QString, QDateTime> m_toldProblems; ///< paths and dates of files that the user knows of
     std::vector<StoredDownload> m_downloads;
     QString m_dataFileName;
     std::shared_ptr<CKestoBaseData> m_currentData;

@@ -1,7 +1,12 @@
 #include "app/patients/registry/copy_matching.h"
 
 #include "app/patients/registry/issued_number.h"
+#include "app/patients/registry/patient_folder.h"
+#include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/text_comparison.h"
+
+#include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -33,26 +38,83 @@ PatientMatch ComparePatients(const CPUIDIdentity &source, const CPUIDIdentity &k
     return isGenerated(known.puid) ? PatientMatch::None : PatientMatch::IdentifierConflict;
 }
 
-CopyTarget MatchCopyTarget(const CPUIDFinder &target, const CPUIDIdentity &source, const AskSamePatient &ask)
+CopyMatcher::CopyMatcher(const std::vector<CPUIDIdentity> &source, std::vector<CPUIDIdentity> known)
+{
+    for (CPUIDIdentity &identity : known) {
+        m_byIdentifier.insert(identity.puid.toCaseFolded(), m_known.size());
+        m_byLastName.insert(identity.lastName.toCaseFolded(), m_known.size());
+        m_known.push_back({std::move(identity), {}});
+    }
+    for (const CPUIDIdentity &patient : source)
+        for (const std::size_t place : m_byIdentifier.values(patient.puid.toCaseFolded()))
+            if (ComparePatients(patient, m_known[place].identity) == PatientMatch::Same)
+                m_known[place].himself = patient.puid;
+}
+
+std::vector<CopyMatcher::Known *> CopyMatcher::candidatesFor(const CPUIDIdentity &source)
+{
+    QList<std::size_t> places = m_byIdentifier.values(source.puid.toCaseFolded());
+    places += m_byLastName.values(source.lastName.toCaseFolded());
+    std::ranges::sort(places);
+    places.erase(std::unique(places.begin(), places.end()), places.end());
+    std::vector<Known *> candidates;
+    for (const std::size_t place : places)
+        candidates.push_back(&m_known[place]);
+    return candidates;
+}
+
+CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSamePatient &ask)
 {
     using Kind = CopyTarget::Kind;
-    for (const CPUIDIdentity &known : target.identities()) {
-        switch (ComparePatients(source, known)) {
-        case PatientMatch::None:
-            break;
-        case PatientMatch::Same:
-            return {Kind::KnownPatient, known.puid};
-        case PatientMatch::Similar:
-            return ask(source, known) ? CopyTarget{Kind::KnownPatient, known.puid}
-                                      : CopyTarget{Kind::Declined, {}};
-        case PatientMatch::IdentifierConflict:
+    const auto goesTo = [](Known &known) {
+        known.isCopied = true;
+        return CopyTarget{Kind::KnownPatient, known.identity.puid};
+    };
+    const std::vector<Known *> candidates = candidatesFor(source);
+    for (Known *known : candidates)
+        if (known->himself == source.puid && !known->isCopied)
+            return goesTo(*known);
+    const auto isFree = [](const Known *known) { return known->himself.isEmpty() && !known->isCopied; };
+    for (Known *known : candidates)
+        if (isFree(known) && ComparePatients(source, known->identity) == PatientMatch::Same)
+            return goesTo(*known);
+
+    for (Known *known : candidates) {
+        const PatientMatch match = ComparePatients(source, known->identity);
+        if (match == PatientMatch::IdentifierConflict)
             return {Kind::IdentifierConflict, {}};
-        }
+        if (match != PatientMatch::Similar || !isFree(known))
+            continue;
+        const SamePatient answer = ask(source, known->identity);
+        if (answer == SamePatient::Yes)
+            return goesTo(*known);
+        if (answer == SamePatient::Cancel)
+            return {Kind::Declined, {}};
     }
     return {};
 }
 
-std::optional<QString> EnsureFreeIdentifier(const CPUIDFinder &target, const QString &puid)
+/// A folder without a readable patient file counts: nobody else must be put into it.
+FreeIdentifiers::FreeIdentifiers(const CPUIDFinder &target) : m_target(target)
 {
-    return target.IsTaken(puid) ? target.GetNewPUID() : puid;
+    for (const CPUIDIdentity &identity : target.identities())
+        m_taken.insert(identity.puid.toCaseFolded());
+    for (const FolderEntry &entry : entriesOf(target.patientRoot()).value_or(std::vector<FolderEntry>()))
+        if (entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive))
+            m_taken.insert(entry.name.chopped(g_PatientFolderSuffix.size()).toCaseFolded());
+}
+
+std::optional<QString> FreeIdentifiers::EnsureFreeIdentifier(const QString &puid)
+{
+    QString found = puid;
+    if (!isFree(puid) && m_next == 0) {
+        const std::optional<QString> first = m_target.GetNewPUID();
+        if (!first)
+            return std::nullopt;
+        m_next = issuedDigits(*first, u"PAT").toULongLong();
+    }
+    while (!isFree(found))
+        found = QString("PAT%1").arg(m_next++, 8, 10, QChar('0'));
+    m_taken.insert(found.toCaseFolded());
+    return found;
 }

@@ -1,232 +1,356 @@
 #include "app/patients/registry/folder_copy.h"
 
+#include "app/patients/registry/entered_data.h"
 #include "app/patients/registry/patient_folder.h"
-#include "app/patients/registry/patient_renaming.h"
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/oximetry_nights.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <QDir>
-#include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 
 #include <algorithm>
+#include <map>
 
 namespace
 {
 
-constexpr QLatin1StringView recordingsFolderSuffix("_SDCard Data");
-constexpr qint64 chunkSize = 1 << 20;
-
-bool isPicture(const QString &name)
+/// "Durand , Marie (PAT00000001)": several patients can bear one name.
+QString nameOf(const CPUIDIdentity &patient)
 {
-    return name.endsWith(".jpg") || name.endsWith(".gif") || name.endsWith(".bmp");
+    return patient.GetDisplayName() + " (" + patient.puid + ')';
 }
 
-/// The patient's own record: in the target he keeps the one he has there.
-bool isRecord(const QString &path)
+QString namesOf(const std::vector<CPUIDIdentity> &patients)
 {
-    return path.endsWith(g_ExtPatientFile) || path.endsWith(g_ExtPatientXml);
+    QStringList names;
+    for (const CPUIDIdentity &patient : patients)
+        names += nameOf(patient);
+    return names.join('\n');
 }
-
-CError failure(Txt message, const QString &path, const QString &reason = {})
-{
-    CError error(CError::EErrorType::Error, message);
-    error.AddDescArg(path);
-    error.SetTechDesc(reason);
-    return error;
-}
-
-/// One copy run; collects what went wrong.
-class Copier
-{
-public:
-    Copier(const QString &sourceRoot, CPUIDFinder &target, const AskSamePatient &ask,
-           const Progress &progress)
-        : m_source(sourceRoot), m_target(target), m_ask(ask), m_progress(progress)
-    {
-    }
-
-    CopyReport run(const std::vector<QString> &puids)
-    {
-        m_total = puids.size();
-        for (m_done = 0; m_done < m_total && goesOn(); ++m_done) {
-            const std::size_t errorsBefore = m_report.errors.size();
-            if (copyPatient(puids[m_done]) && m_report.errors.size() == errorsBefore)
-                ++m_report.copied;
-        }
-        return std::move(m_report);
-    }
-
-private:
-    bool goesOn()
-    {
-        m_report.stopped = m_report.stopped || !m_progress(m_done, m_total);
-        return !m_report.stopped;
-    }
-
-    void fail(Txt message, const QString &path, const QString &reason = {})
-    {
-        m_report.errors.push_back(failure(message, path, reason));
-    }
-
-    /// Where the patient goes; nothing when he is left out.
-    std::optional<CopyTarget> chooseTarget(const QString &puid, const std::optional<CPUIDIdentity> &identity)
-    {
-        CopyTarget target;
-        if (identity)
-            target = MatchCopyTarget(m_target, *identity, m_ask);
-        if (target.kind == CopyTarget::Kind::KnownPatient)
-            return target;
-        if (target.kind == CopyTarget::Kind::IdentifierConflict) {
-            CError error(CError::EErrorType::Error, Txt::PleaseUpdateListOfPatientIdentifiers,
-                         Txt::TargetDirectoryContainsAnotherPatientWith);
-            error.SetTechDesc(puid);
-            m_report.errors.push_back(error);
-        }
-        if (target.kind != CopyTarget::Kind::NewPatient)
-            return std::nullopt;
-        if (m_target.identities().size() >= CPUIDFinder::maxIdentities) {
-            fail(Txt::PatientsNumberLimitReached, puid, puid);
-            return std::nullopt;
-        }
-        const auto free = EnsureFreeIdentifier(m_target, puid);
-        if (!free) {
-            fail(Txt::AccessToFileIsDenied, m_target.listFile());
-            return std::nullopt;
-        }
-        target.puid = *free;
-        return target;
-    }
-
-    bool copyPatient(const QString &puid)
-    {
-        CSLDataPatient record(puid, m_source);
-        std::optional<CPUIDIdentity> identity;
-        if (record.Load(true) == 0)
-            identity = CPUIDIdentity::of(record);
-        const auto target = chooseTarget(puid, identity);
-        if (!target)
-            return false;
-
-        const auto folder = safeChild(m_target.patientRoot(), target->puid + g_PatientFolderSuffix);
-        const bool isNew = target->kind == CopyTarget::Kind::NewPatient;
-        if (!folder || (isNew && !QDir().mkdir(*folder))) {
-            fail(Txt::AccessToFileIsDenied, folder.value_or(target->puid));
-            return false;
-        }
-        copyPatientFolder(record.folder(), *folder, puid, target->puid);
-        if (!isNew)
-            return !m_report.stopped;
-        if (m_report.stopped || !QFileInfo::exists(*folder + '/' + target->puid + g_ExtPatientFile)) {
-            QDir(*folder).removeRecursively(); // made above
-            return false;
-        }
-        if (identity) {
-            identity->puid = target->puid;
-            m_target.AddIdentity(*identity);
-        }
-        return true;
-    }
-
-    /// Names that carry the identifier follow it; those of pictures stay.
-    void copyPatientFolder(const QString &from, const QString &to, const QString &oldPuid,
-                           const QString &newPuid)
-    {
-        const auto entries = listAndMake(from, to);
-        for (const FolderEntry &entry : entries) {
-            const bool keepsName =
-                entry.isFolder ? !entry.name.endsWith(recordingsFolderSuffix) : isPicture(entry.name);
-            const QString name = keepsName ? entry.name : nameForIdentifier(entry.name, oldPuid, newPuid);
-            copyEntry(entry, from + '/' + entry.name, to + '/' + name);
-        }
-    }
-
-    void copyEntry(const FolderEntry &entry, const QString &from, const QString &to)
-    {
-        if (!goesOn())
-            return;
-        if (!entry.isFolder || entry.isLink) {
-            copyFile(from, to);
-            return;
-        }
-        for (const FolderEntry &child : listAndMake(from, to))
-            copyEntry(child, from + '/' + child.name, to + '/' + child.name);
-    }
-
-    /// What is to be copied from one folder into the other, which is made when it is missing.
-    std::vector<FolderEntry> listAndMake(const QString &from, const QString &to)
-    {
-        auto entries = entriesOf(from);
-        if (!entries)
-            fail(Txt::AccessToFileIsDenied, from);
-        else if (!QDir().mkpath(to))
-            fail(Txt::AccessToFileIsDenied, to);
-        else
-            return std::move(*entries);
-        return {};
-    }
-
-    void copyFile(const QString &from, const QString &to)
-    {
-        if (QFileInfo::exists(to)) {
-            if (!isRecord(to) && !haveSameContent(from, to))
-                fail(Txt::FileAlreadyExistsWithOtherContent, to);
-            return;
-        }
-        QFile source(from);
-        QSaveFile copy(to);
-        if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly)) {
-            fail(Txt::AccessToFileIsDenied, from, source.errorString());
-            return;
-        }
-        bool written = copy.open(QIODevice::WriteOnly);
-        while (written && !source.atEnd()) {
-            if (!goesOn())
-                return;
-            const QByteArray chunk = source.read(chunkSize);
-            if (chunk.isEmpty()) {
-                fail(Txt::AccessToFileIsDenied, from, source.errorString());
-                return;
-            }
-            written = copy.write(chunk) == chunk.size();
-        }
-        if (!written || !copy.flush() || !copy.commit()) // commit() overlooks a failed flush
-            fail(Txt::AccessToFileIsDenied, to, copy.errorString());
-    }
-
-    const QString m_source;
-    CPUIDFinder &m_target;
-    const AskSamePatient &m_ask;
-    const Progress &m_progress;
-    CopyReport m_report;
-    std::size_t m_done = 0, m_total = 0;
-};
 
 } // namespace
 
-CopyReport CopyPatients(const QString &sourceRoot, const QString &targetRoot,
-                        const std::vector<QString> &puids, const AskSamePatient &ask,
-                        const Progress &progress)
+FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot)
+    : m_source(sourceRoot), m_target(targetRoot)
 {
-    CPUIDFinder target(targetRoot);
-    if (QFileInfo(sourceRoot) == QFileInfo(targetRoot))
-        return {0, {failure(Txt::OperationFailed, {}, targetRoot)}, false};
-    const CError cannotWriteList = failure(Txt::AccessToFileIsDenied, target.listFile());
-    if (!target.CanWriteListFile(false))
-        return {0, {cannotWriteList}, false};
-    if (target.RebuildFromFolders(progress) != 0) {
-        if (progress.stop.stop_requested())
-            return {0, {}, true};
-        return {0, {cannotWriteList}, false};
-    }
+}
 
-    CopyReport report = Copier(sourceRoot, target, ask, progress).run(puids);
-    if (target.LoadAndMatchFolders() != 0) // lists the new patients, beside what others have changed since
-        report.errors.push_back(cannotWriteList);
-    return report;
+// Who goes where
+
+bool FolderCopy::FindPatients(const std::vector<QString> &puids, const Progress &progress)
+{
+    for (const QString &puid : puids)
+        m_patients.push_back({puid, std::nullopt});
+    if (QFileInfo(m_source) == QFileInfo(m_target.patientRoot())) {
+        fail(Txt::OperationFailed, {}, m_source);
+        return false;
+    }
+    const bool isReady = m_target.CanWriteListFile(false) && m_target.LoadAndMatchFolders(progress) == 0;
+    auto found = isReady ? CPUIDFinder::ListPatientsOfFolder(m_source, progress) : std::nullopt;
+    if (!found) {
+        if (!progress.stop.stop_requested())
+            fail(Txt::AccessToFileIsDenied, isReady ? m_source : m_target.listFile());
+        return false;
+    }
+    m_sourcePatients = std::move(*found);
+    QHash<QString, const CPUIDIdentity *> byIdentifier;
+    for (const CPUIDIdentity &identity : m_sourcePatients)
+        byIdentifier.insert(identity.puid, &identity);
+    for (Patient &patient : m_patients)
+        if (const CPUIDIdentity *identity = std::as_const(byIdentifier).value(patient.puid))
+            patient.identity = *identity;
+    return true;
+}
+
+void FolderCopy::ChooseTargets(const AskSamePatient &ask)
+{
+    CopyMatcher matcher(m_sourcePatients, m_target.identities());
+    for (Patient &patient : m_patients) {
+        if (patient.identity)
+            patient.target = matcher.MatchCopyTarget(*patient.identity, ask);
+        if (patient.target.kind == CopyTarget::Kind::IdentifierConflict) {
+            CError error(CError::EErrorType::Error, Txt::PleaseUpdateListOfPatientIdentifiers,
+                         Txt::TargetDirectoryContainsAnotherPatientWith);
+            error.SetTechDesc(patient.puid);
+            m_errors.push_back(error);
+        }
+    }
+    chooseIdentifiers();
+}
+
+/// Whoever can keep his identifier does, before the others get new ones.
+void FolderCopy::chooseIdentifiers()
+{
+    FreeIdentifiers identifiers(m_target);
+    std::size_t places =
+        CPUIDFinder::maxIdentities - std::min(CPUIDFinder::maxIdentities, m_target.identities().size());
+    bool isFull = false;
+    std::vector<Patient *> renamed;
+    for (Patient &patient : m_patients) {
+        if (patient.target.kind != CopyTarget::Kind::NewPatient)
+            continue;
+        const bool isFree = identifiers.isFree(patient.puid);
+        if (places == 0 || (!isFree && !patient.identity)) {
+            patient.target.kind = CopyTarget::Kind::Declined;
+            isFull = isFull || places == 0;
+            continue;
+        }
+        --places;
+        if (isFree)
+            patient.target.puid = *identifiers.EnsureFreeIdentifier(patient.puid);
+        else
+            renamed.push_back(&patient);
+    }
+    if (isFull)
+        fail(Txt::PatientsNumberLimitReached, {});
+    for (Patient *patient : renamed) {
+        if (const auto puid = identifiers.EnsureFreeIdentifier(patient->puid))
+            patient->target.puid = *puid;
+        else
+            patient->target.kind = CopyTarget::Kind::Declined;
+    }
+}
+
+// Copying
+
+void FolderCopy::CopyPatients(const Progress &progress)
+{
+    FileCopier copier(progress, m_patients.size());
+    for (std::size_t i = 0; i < m_patients.size() && progress(i, m_patients.size()); ++i) {
+        const CopyTarget::Kind kind = m_patients[i].target.kind;
+        if (kind == CopyTarget::Kind::NewPatient || kind == CopyTarget::Kind::KnownPatient)
+            copyPatient(m_patients[i], copier, i);
+    }
+    listCopied();
+}
+
+/// That of a new patient is made; one that somebody else has made or deleted meanwhile is refused.
+std::optional<QString> FolderCopy::folderFor(const Patient &patient)
+{
+    const auto folder = safeChild(m_target.patientRoot(), patient.target.puid + g_PatientFolderSuffix);
+    const bool isNew = patient.target.kind == CopyTarget::Kind::NewPatient;
+    if (folder && (isNew ? QDir().mkdir(*folder) : QFileInfo(*folder).isDir()))
+        return folder;
+    fail(Txt::AccessToFileIsDenied, folder.value_or(patient.target.puid));
+    return std::nullopt;
+}
+
+void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t done)
+{
+    CSLDataPatient source(patient.puid, m_source);
+    patient.isDamaged = source.Load(true) != 0 && source.isUnreadable();
+    const auto folder = folderFor(patient);
+    if (!folder)
+        return;
+    const bool isNew = patient.target.kind == CopyTarget::Kind::NewPatient;
+    const CSLDataPatient target(patient.target.puid, m_target.patientRoot());
+    const QString formerPhoto = target.GetPatientPhotoFileName();
+    const QString photo = formerPhoto.isEmpty() ? QString() : source.GetPatientPhotoFileName();
+
+    const bool isDone =
+        copier.copy({source.folder(), *folder, patient.puid, patient.target.puid, photo}, done);
+    std::vector<CError> errors = copier.takeErrors();
+    patient.files = copier.takeDiffering();
+    m_errors.insert(m_errors.end(), errors.begin(), errors.end());
+    if (isNew && (!isDone || !QFileInfo::exists(target.patientFile()))) {
+        QDir(*folder).removeRecursively(); // made above
+        return;
+    }
+    if (!isDone)
+        return;
+    if (!photo.isEmpty() && !haveSameContent(photo, formerPhoto))
+        patient.files.emplace_back(photo, formerPhoto);
+    const bool isMerged = mergeRecord(patient, source);
+    patient.state = isMerged && errors.empty() ? State::Complete : State::Incomplete;
+}
+
+/// The patient's record in the target stays, but for his device. False when a damaged record was in the way.
+bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
+{
+    if (!source.isWhole()) {
+        const QString file = source.patientFile();
+        fail(Txt::UnableToOpenFile, patient.isDamaged ? file : XMLPatientFile::pathFor(file));
+        return false;
+    }
+    if (patient.target.kind == CopyTarget::Kind::NewPatient)
+        return true;
+    CSLDataPatient known(patient.target.puid, m_target.patientRoot());
+    if (known.Load(true) != 0)
+        replaceDamagedRecord(source, known);
+    AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
+                      XMLPatientFile::pathFor(known.patientFile()));
+    std::optional<QString> refusal;
+    if (source.device().since > known.device().since)
+        refusal = tryChangePatient(known, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
+    if (refusal || known.isUnreadable()) {
+        fail(Txt::AccessToFileIsDenied, known.patientFile(), refusal.value_or(QString()));
+        return false;
+    }
+    patient.differs = !patient.files.empty() || !HaveSameEntries(source, known);
+    return true;
+}
+
+/// The copied record takes the place of the damaged one, which is kept beside it.
+void FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged)
+{
+    const auto entry = m_target.FindByPUID(damaged.GetPUID());
+    const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
+    {
+        const ChangeLock lock(damaged.folder());
+        if (!damaged.setAsideDamagedFile())
+            return;
+        try {
+            writeWholeFile(damaged.patientFile(), readWholeFile(source.patientFile()));
+        } catch (const FileError &) { // the damaged one is still there
+        }
+    }
+    if (damaged.Load(true) == 0 && device.since > damaged.device().since)
+        (void)tryChangePatient(damaged, [&](CSLDataPatient &stored) { stored.setDevice(device); });
+}
+
+void FolderCopy::listCopied()
+{
+    const bool isListed = m_target.Change([this] {
+        for (const Patient &patient : m_patients) {
+            if (!patient.isDamaged || !patient.identity || patient.state == State::LeftOut)
+                continue;
+            CPUIDIdentity identity = *patient.identity; // his file does not tell who he is
+            identity.puid = patient.target.puid;
+            m_target.AddIdentity(identity);
+        }
+        settleDevices();
+        return true;
+    });
+    if (!isListed)
+        fail(Txt::AccessToFileIsDenied, m_target.listFile());
+}
+
+/// Two patients can hold one device after a copy.
+void FolderCopy::settleDevices()
+{
+    QSet<QString> copied;
+    for (const Patient &patient : m_patients)
+        if (patient.state != State::LeftOut)
+            copied.insert(patient.target.puid);
+    const auto isCopied = [&](const CPUIDIdentity &patient) { return copied.contains(patient.puid); };
+    std::map<QString, std::vector<CPUIDIdentity>> devices; // by serial number
+    for (const CPUIDIdentity &patient : m_target.identities())
+        if (!patient.serialNumber.trimmed().isEmpty())
+            devices[patient.serialNumber].push_back(patient);
+    for (auto &[serialNumber, holders] : devices) {
+        if (holders.size() < 2 || std::ranges::none_of(holders, isCopied))
+            continue;
+        // Who held it in the target keeps it when the dates are equal.
+        std::ranges::stable_partition(holders, std::not_fn(isCopied));
+        leaveDeviceToLast(std::move(holders));
+    }
+}
+
+void FolderCopy::leaveDeviceToLast(std::vector<CPUIDIdentity> holders)
+{
+    std::vector<CMyOleDateTime> dates;
+    for (const CPUIDIdentity &holder : holders) {
+        CSLDataPatient patient(holder.puid, m_target.patientRoot());
+        dates.push_back((patient.Load(true) == 0 ? patient.device() : holder.deviceOfDamaged(patient)).since);
+    }
+    const auto last = std::ranges::max_element(dates);
+    const CPUIDIdentity &keeper = holders[static_cast<std::size_t>(last - dates.begin())];
+    for (CPUIDIdentity holder : holders) {
+        if (holder.puid == keeper.puid)
+            continue;
+        CError note(CError::EErrorType::Warning, Txt::DeviceHasMovedOn);
+        for (const QString &argument : {holder.serialNumber, nameOf(holder), nameOf(keeper)})
+            note.AddDescArg(argument);
+        m_errors.push_back(note);
+        holder.serialNumber.clear();
+        holder.deviceType = DeviceType::None;
+        m_target.ReplaceIdentity(holder.puid, holder); // also when his file refuses
+        CSLDataPatient patient(holder.puid, m_target.patientRoot());
+        const auto release = [&](CSLDataPatient &stored) { stored.setDevice({DeviceType::None, {}, *last}); };
+        if (const auto refusal = tryChangePatient(patient, release))
+            fail(Txt::AccessToFileIsDenied, patient.patientFile(), *refusal);
+    }
+}
+
+// What people have entered
+
+std::vector<CPUIDIdentity> FolderCopy::differing() const
+{
+    std::vector<CPUIDIdentity> patients;
+    for (const Patient &patient : m_patients)
+        if (patient.differs)
+            patients.push_back(*patient.identity);
+    return patients;
+}
+
+void FolderCopy::TakeOverEntries(const Progress &progress)
+{
+    for (std::size_t i = 0; i < m_patients.size() && progress(i, m_patients.size()); ++i)
+        if (m_patients[i].differs)
+            takeOver(m_patients[i]);
+    if (const std::vector<CPUIDIdentity> missing = differing(); !missing.empty())
+        fail(Txt::EntriesNotTakenOver, namesOf(missing));
+    m_target.LoadAndMatchFolders(); // names and birth dates may have changed
+}
+
+void FolderCopy::takeOver(Patient &patient)
+{
+    const std::size_t errorsBefore = m_errors.size();
+    CSLDataPatient source(patient.puid, m_source), known(patient.target.puid, m_target.patientRoot());
+    if (source.Load(true) != 0 || !source.isWhole())
+        return fail(Txt::UnableToOpenFile, source.patientFile());
+    bool isKept = true;
+    const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
+        if (HaveSameEntries(stored, source))
+            return;
+        const QString record = stored.patientFile(), companion = XMLPatientFile::pathFor(record);
+        isKept = copyAside(record, g_ExtReplaced) &&
+                 (!QFileInfo::exists(companion) || copyAside(companion, g_ExtReplaced));
+        if (isKept)
+            SetEntries(stored, source);
+    });
+    if (refusal || !isKept)
+        return fail(Txt::AccessToFileIsDenied, known.patientFile(), refusal ? *refusal : QString());
+
+    for (const auto &[from, to] : patient.files) {
+        try {
+            if (!copyAside(to, g_ExtReplaced))
+                fail(Txt::AccessToFileIsDenied, to);
+            else if (to.endsWith(g_ExtManualEvents))
+                writeWholeFile(to, readWholeFile(from));
+            else if (!CopyPatientPhoto(from, m_target.patientRoot(), patient.target.puid))
+                fail(Txt::AccessToFileIsDenied, to);
+        } catch (const FileError &error) {
+            fail(Txt::AccessToFileIsDenied, error.path);
+        }
+    }
+    patient.differs = m_errors.size() > errorsBefore;
+}
+
+// What is to be told
+
+std::vector<CError> FolderCopy::errors() const
+{
+    QStringList leftOut;
+    for (const Patient &patient : m_patients)
+        if (patient.state == State::LeftOut)
+            leftOut += patient.identity ? nameOf(*patient.identity) : patient.puid;
+    std::vector<CError> errors = m_errors;
+    if (!leftOut.isEmpty())
+        errors.push_back(FileProblem(Txt::PatientsNotCopied, leftOut.join('\n')));
+    return errors;
+}
+
+bool FolderCopy::isComplete() const
+{
+    return std::ranges::all_of(m_patients, [](const Patient &patient) {
+        return patient.state == State::Complete && !patient.differs;
+    });
 }
 
 QString PatientRootOf(const QString &chosenFolder)

@@ -1,28 +1,73 @@
 #pragma once
 
 #include "app/patients/registry/copy_matching.h"
+#include "app/patients/registry/file_copier.h"
 #include "app/patients/registry/progress.h"
-#include "common/foundation/texts/error_record.h"
 
 #include <QString>
 
-#include <cstddef>
+#include <optional>
 #include <vector>
-
-/// What became of a copy run.
-struct CopyReport {
-    std::size_t copied = 0; ///< patients of whom the target now has everything
-    std::vector<CError> errors;
-    bool stopped = false;
-};
 
 /// Copies patients with everything in their folders into another patient root. A patient whom the target
 /// knows receives what he lacks there; anyone else gets a folder of his own, under a new identifier when his
-/// is taken. The source is never changed, and nothing in the target is replaced. Patients new to the target
-/// are copied whole or not at all when the user stops.
-CopyReport CopyPatients(const QString &sourceRoot, const QString &targetRoot,
-                        const std::vector<QString> &puids, const AskSamePatient &ask,
-                        const Progress &progress = {});
+/// is taken. The source is never changed, and nothing in the target is replaced unless the user wishes it.
+/// Its steps are called in their order, so that their caller can show a progress box for each of the long
+/// ones and ask between them.
+class FolderCopy
+{
+public:
+    FolderCopy(const QString &sourceRoot, const QString &targetRoot);
+
+    /// False when nothing can be copied: the errors tell why, unless the user has stopped.
+    bool FindPatients(const std::vector<QString> &puids, const Progress &progress = {});
+    /// Decides for everybody before the first file is copied. The only step that asks.
+    void ChooseTargets(const AskSamePatient &ask);
+    /// Patients new to the target are copied whole or not at all when the user stops.
+    void CopyPatients(const Progress &progress = {});
+    /// The patients, by their names in the source, of whom people have entered something else in the target.
+    std::vector<CPUIDIdentity> differing() const;
+    /// Sets that as it is in the source. The target's former files are kept beside the new ones.
+    void TakeOverEntries(const Progress &progress = {});
+
+    /// What went wrong, and last who was left out.
+    std::vector<CError> errors() const;
+    /// The target now has everything of everybody who was to be copied.
+    bool isComplete() const;
+
+private:
+    enum class State { LeftOut, Incomplete, Complete };
+    struct Patient {
+        QString puid;
+        std::optional<CPUIDIdentity> identity; ///< nothing when nobody knows whose folder it is
+        CopyTarget target = {};
+        State state = State::LeftOut;
+        bool isDamaged = false;                       ///< his record in the source
+        bool differs = false;                         ///< his record in the target, or one of the files
+        std::vector<FileCopier::FilePair> files = {}; ///< scored events and a photo, from where to where
+    };
+
+    void chooseIdentifiers();
+    std::optional<QString> folderFor(const Patient &patient);
+    void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
+    bool mergeRecord(Patient &patient, const CSLDataPatient &source);
+    void replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
+    void listCopied();
+    void settleDevices();
+    void leaveDeviceToLast(std::vector<CPUIDIdentity> holders);
+    void takeOver(Patient &patient);
+
+    void fail(Txt message, const QString &path, const QString &reason = {})
+    {
+        m_errors.push_back(FileProblem(message, path, reason));
+    }
+
+    const QString m_source;
+    CPUIDFinder m_target;
+    std::vector<CPUIDIdentity> m_sourcePatients;
+    std::vector<Patient> m_patients;
+    std::vector<CError> m_errors;
+};
 
 /// The patient root that was meant when somebody chose a folder: the one above when it is a patient's.
 QString PatientRootOf(const QString &chosenFolder);

@@ -2,12 +2,23 @@
 
 #include "common/foundation/patient/patient_record.h"
 
+#include <QDateTime>
+#include <QFileInfo>
+
 CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
 {
     CPUIDIdentity identity{patient.GetPUID(),      patient.info.firstName, patient.info.lastName,
                            patient.info.birthDate, patient.info.home.town, {}};
     patient.GetCurrentDevice(identity.deviceType, identity.serialNumber);
     return identity;
+}
+
+CurrentDevice CPUIDIdentity::deviceOfDamaged(const CSLDataPatient &patient) const
+{
+    const QDateTime written = QFileInfo(patient.patientFile()).lastModified();
+    return {deviceType, serialNumber,
+            written.isValid() ? CMyOleDateTime::fromUnixTime(written.toSecsSinceEpoch())
+                              : CMyOleDateTime::null()};
 }
 
 bool CPUIDIdentity::hasBirthDate() const

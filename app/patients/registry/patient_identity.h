@@ -7,6 +7,7 @@
 #include <QString>
 
 class CSLDataPatient;
+struct CurrentDevice;
 
 /// One patient as the registry knows him: enough to list him and to find him by his device.
 class CPUIDIdentity
@@ -19,6 +20,9 @@ public:
     DeviceType deviceType = DeviceType::None;
 
     static CPUIDIdentity of(const CSLDataPatient &patient);
+
+    /// The device of a patient whose damaged file no longer tells it: he had it when that was written.
+    CurrentDevice deviceOfDamaged(const CSLDataPatient &patient) const;
 
     /// False for all dates that stand for "not given", 1 January 1900 among them.
     bool hasBirthDate() const;

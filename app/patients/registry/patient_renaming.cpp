@@ -4,11 +4,14 @@
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QDir>
 #include <QFileInfo>
 
 #include <algorithm>
+#include <array>
 #include <ranges>
 #include <utility>
 
@@ -39,12 +42,10 @@ private:
     std::vector<std::pair<QString, QString>> m_done;
 };
 
-bool existsIgnoringCase(const QString &root, const QString &name)
+bool holds(const std::vector<FolderEntry> &entries, const QString &name)
 {
-    const auto entries = entriesOf(root);
-    return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
-        return entry.name.compare(name, Qt::CaseInsensitive) == 0;
-    });
+    return std::ranges::any_of(
+        entries, [&](const FolderEntry &entry) { return isSameIgnoringCase(entry.name, name); });
 }
 
 bool isPatientFile(const QString &name, const QString &puid)
@@ -84,8 +85,9 @@ bool finishRenaming(const QString &root, const QString &oldPuid, const QString &
 
 QString nameForIdentifier(const QString &name, const QString &oldPuid, const QString &newPuid)
 {
-    const bool carriesIt = name.startsWith(oldPuid + '.', Qt::CaseInsensitive) ||
-                           name.startsWith(oldPuid + '_', Qt::CaseInsensitive);
+    const bool carriesIt = std::ranges::any_of(std::array{".", "_", " - "}, [&](const char *next) {
+        return name.startsWith(oldPuid + next, Qt::CaseInsensitive);
+    });
     return carriesIt ? newPuid + name.mid(oldPuid.size()) : name;
 }
 
@@ -93,7 +95,8 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 {
     const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
     const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
-    if (!oldFolder || !newFolder || existsIgnoringCase(root, newPuid + g_PatientFolderSuffix))
+    const auto entries = entriesOf(root);
+    if (!oldFolder || !newFolder || !entries || holds(*entries, newPuid + g_PatientFolderSuffix))
         return false;
 
     const ChangeLock lock(*oldFolder);
@@ -102,6 +105,28 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
         return false;
     renames.keep();
     return true;
+}
+
+bool DeletePatientFolder(const QString &root, const QString &puid)
+{
+    const auto entries = entriesOf(root);
+    if (!entries)
+        return false;
+    const auto isTaken = [&](const QString &identifier) {
+        const QString folder = identifier + g_PatientFolderSuffix;
+        return holds(*entries, g_DeletedPatientPrefix + folder) ||
+               (identifier != puid && holds(*entries, folder));
+    };
+    QString free = puid;
+    for (int number = 2; isTaken(free); ++number)
+        free = puid + '-' + QString::number(number);
+    if (free != puid && !RenamePatientFolder(root, puid, free))
+        return false;
+    if (CSLDataPatient(free, root).MarkAsDeleted())
+        return true;
+    if (free != puid)
+        RenamePatientFolder(root, free, puid);
+    return false;
 }
 
 bool FinishRenamings(const QString &root, const QSet<QString> &gone)

@@ -4,12 +4,16 @@
 #include <QString>
 
 /// A file's name after its patient's identifier has changed. Only an identifier that begins the name,
-/// in any case and followed by "." or "_", is replaced: a short one can also stand inside a date.
+/// in any case and followed by ".", "_" or " - ", is replaced: a short one can also stand inside a date.
 QString nameForIdentifier(const QString &name, const QString &oldPuid, const QString &newPuid);
 
 /// Renames a patient's folder, and the files in it that carry his identifier. All or nothing: false when
 /// a folder of the new identifier exists, ignoring case, or something could not be renamed.
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
+
+/// Marks a patient's folder as deleted; false, and nothing changed, when that is impossible. When a deleted
+/// patient has his identifier, he takes the next free one with him, as "1234-2".
+bool DeletePatientFolder(const QString &root, const QString &puid);
 
 /// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
 /// lie under the old name in the new folder, and get the new one now. True when any has been found.

@@ -1,5 +1,6 @@
 #include "common/controls/dialogs/practitioner_list_dialog.h"
 
+#include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/safe_path.h"
@@ -8,6 +9,8 @@
 #include <QFile>
 #include <QLabel>
 #include <QVBoxLayout>
+
+#include <algorithm>
 
 CPractitionerListDlg::CPractitionerListDlg(const QString &folder, QWidget *parent)
     : CQDVDialog(parent), m_folder(folder + "/PRT")
@@ -51,8 +54,19 @@ void CPractitionerListDlg::deleteSelected()
 {
     m_selected = m_list->GetSelectedRowID();
     const auto path = safeChild(m_folder, m_selected + ".ini");
-    if (m_selected.isEmpty() || !path || !QFile::remove(*path))
+    if (m_selected.isEmpty() || !path || !confirmDeletion() || !QFile::remove(*path))
         return;
     m_list->DeleteRow(m_selected);
     m_selected.clear();
+}
+
+bool CPractitionerListDlg::confirmDeletion()
+{
+    const auto &rows = m_list->rows();
+    const auto selected = std::ranges::find(rows, m_selected, &CSmartList2Row::GetRowID);
+    const QString name = selected == rows.end() ? QString() : selected->GetCell(0)->GetCellStr();
+    CDlgConfirmation question(this);
+    question.preferCancel();
+    return question.ShowConfirmationDlg(text(Txt::RemovePractitioner), name, "question", true) ==
+           BoxResult::Ok;
 }

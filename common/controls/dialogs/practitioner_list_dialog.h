@@ -23,6 +23,7 @@ protected:
 
 private:
     void deleteSelected();
+    bool confirmDeletion();
 
     QString m_folder;
     CSmartList2Ctrl *m_list;

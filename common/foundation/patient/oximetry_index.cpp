@@ -2,6 +2,7 @@
 
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/oximetry_nights.h"
 #include "common/foundation/patient/patient_companion.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/texts.h"
@@ -129,6 +130,21 @@ std::map<QString, QString> loadNights(const QString &path)
 }
 
 } // namespace
+
+void AddOximetryNights(const QString &fromCompanion, const QString &toCompanion)
+{
+    const std::map<QString, QString> known = loadNights(toCompanion);
+    std::map<QString, QString> news;
+    for (const auto &[night, added] : loadNights(fromCompanion)) {
+        const auto found = known.find(night);
+        const QString former = found == known.end() ? QString() : found->second;
+        const QString both = statusOf(includesSpO2(former) || includesSpO2(added),
+                                      includesCordix(former) || includesCordix(added));
+        if (both != former)
+            news[night] = both;
+    }
+    storeNights(toCompanion, news);
+}
 
 void COxChanProperties::Serialize(Archive &archive)
 {

@@ -1,5 +1,6 @@
 #include "common/foundation/patient/patient_record.h"
 
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
@@ -48,6 +49,7 @@ int CSLDataPatient::Load(bool silent)
     try {
         Archive archive = CEncodedFile(path).read();
         Serialize(archive);
+        m_wasOnDisk = true;
         if (m_companion == XMLPatientFile::Found::Locked || m_companion == XMLPatientFile::Found::Damaged)
             tell(XMLPatientFile::pathFor(path));
         return 0;
@@ -96,7 +98,7 @@ void CSLDataPatient::store()
     if (m_companion == XMLPatientFile::Found::Locked)
         throw denied(companionPath);
     if (m_unreadable || (m_missing && QFileInfo::exists(path)) ||
-        !(QFileInfo(folder()).isDir() || QDir().mkdir(folder())))
+        !(QFileInfo(folder()).isDir() || (!m_wasOnDisk && QDir().mkdir(folder()))))
         throw denied(path);
     Archive archive = Archive::writing(path);
     XMLPatientFile companion;
@@ -113,6 +115,7 @@ void CSLDataPatient::store()
     PendingFile(companionPath, companion.bytes()).commit();
     newRecord.commit();
     m_missing = false;
+    m_wasOnDisk = true;
 }
 
 void CSLDataPatient::Serialize(Archive &archive)
@@ -150,6 +153,9 @@ bool CSLDataPatient::setAsideDamagedFile()
 
 bool CSLDataPatient::MarkAsDeleted()
 {
+    if (folder().isEmpty())
+        return false;
+    const ChangeLock lock(folder()); // whoever is saving him would make his folder again
     const auto target = safeChild(m_root, g_DeletedPatientPrefix + m_puid + g_PatientFolderSuffix);
     // Renaming could replace an empty folder without a word.
     return target && QFileInfo(folder()).isDir() && !QFileInfo::exists(*target) &&
@@ -184,6 +190,20 @@ int CSLDataPatient::GetCurrentDevice(DeviceType &type, QString &serialNumber) co
     type = isSet ? m_deviceType : DeviceType::None;
     serialNumber = isSet ? m_deviceSerialNumber : QString();
     return isSet ? 0 : -1;
+}
+
+CurrentDevice CSLDataPatient::device() const
+{
+    CurrentDevice device;
+    GetCurrentDevice(device.type, device.serialNumber);
+    device.since = m_deviceDate;
+    return device;
+}
+
+void CSLDataPatient::setDevice(const CurrentDevice &device)
+{
+    SetCurrentDevice(device.type, device.serialNumber, false);
+    m_deviceDate = device.since;
 }
 
 bool CSLDataPatient::CheckIfNewCompliance(const CSLDataObservance &candidate, QString &label) const

@@ -15,6 +15,13 @@
 
 class CPDFDocument;
 
+/// What a patient's record says of his device.
+struct CurrentDevice {
+    DeviceType type = DeviceType::None; ///< none: he has given it back, or never had one
+    QString serialNumber;
+    CMyOleDateTime since; ///< when that was set: of two records, the later one is right
+};
+
 /// One patient: identity, device, downloads, physicians, notes and thresholds, and the files that hold them.
 /// The patient's folder is <root>/<identifier>_KV.
 class CSLDataPatient
@@ -33,8 +40,8 @@ public:
     /// Save() never replaces what Load() has not seen: it refuses after a damaged patient file until this is
     /// set aside, after a locked companion, and when a missing patient file has come back.
     int Load(bool silent = false);
-    /// 0 or -1; makes the folder. `showError` tells the user what failed. For a new patient: one who is on
-    /// disk is changed by changePatient().
+    /// 0 or -1; makes the folder, but not again when that of a patient on disk has gone. `showError` tells
+    /// the user what failed. For a new patient: one who is on disk is changed by changePatient().
     int Save(bool showError);
     /// The same; throws FileError.
     void store();
@@ -43,15 +50,25 @@ public:
     bool isUnreadable() const { return m_unreadable; }
     /// The record was loaded without what its companion held.
     bool hadDamagedCompanion() const { return m_companion == XMLPatientFile::Found::Damaged; }
+    /// Everything that his files hold has been read.
+    bool isWhole() const
+    {
+        return m_wasOnDisk && m_companion != XMLPatientFile::Found::Damaged &&
+               m_companion != XMLPatientFile::Found::Locked;
+    }
     /// Keeps the damaged patient file under another name, so that the record can be saved again.
     bool setAsideDamagedFile();
-    /// Renames the folder; false, and nothing changed, when that is impossible.
+    /// Renames the folder; false, and nothing changed, when that is impossible, as it is while another
+    /// deleted patient has the identifier.
     bool MarkAsDeleted();
     /// Empty when there is no photo.
     QString GetPatientPhotoFileName() const;
 
     int SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save);
     int GetCurrentDevice(DeviceType &type, QString &serialNumber) const;
+    CurrentDevice device() const;
+    /// Takes over what was known before, with its date; SetCurrentDevice() is for news.
+    void setDevice(const CurrentDevice &device);
 
     const std::vector<CSLDataObservance> &downloads() const { return m_downloads; }
     std::vector<CSLDataObservance> &downloads() { return m_downloads; }
@@ -102,5 +119,6 @@ private:
     std::vector<CSLDataObservance> m_downloads;
     AnalyzeParameters m_thresholds;
     bool m_unreadable = false, m_missing = false;
+    bool m_wasOnDisk = false; ///< so a folder that is missing has been deleted or renamed since
     XMLPatientFile::Found m_companion = XMLPatientFile::Found::Nothing;
 };

@@ -1,8 +1,12 @@
 #include "common/foundation/texts/notifier.h"
 
+#include "common/foundation/texts/held_messages.h"
+
 #include <QTextStream>
 
+#include <functional>
 #include <mutex>
+#include <utility>
 
 namespace
 {
@@ -22,17 +26,70 @@ public:
 
 std::mutex mutex;
 std::shared_ptr<Notifier> installed = std::make_shared<ConsoleNotifier>();
+int holds = 0;
+
+/// Serves while messages are held.
+class WaitingNotifier : public Notifier
+{
+public:
+    void tell(const QString &message) override
+    {
+        add([message](Notifier &notifier) { notifier.tell(message); });
+    }
+    void tell(const std::vector<CError> &errors) override
+    {
+        add([errors](Notifier &notifier) { notifier.tell(errors); });
+    }
+    void open(const QString &path) override
+    {
+        add([path](Notifier &notifier) { notifier.open(path); });
+    }
+
+    using Message = std::function<void(Notifier &)>;
+    std::vector<Message> messages; ///< under the mutex
+
+private:
+    void add(Message message)
+    {
+        {
+            const std::lock_guard lock(mutex);
+            if (holds > 0)
+                return messages.push_back(std::move(message));
+        }
+        message(Notifier::current()); // another thread has asked for the notifier just before the end
+    }
+};
+
+WaitingNotifier waiting;
 
 } // namespace
 
 Notifier &Notifier::current()
 {
     const std::lock_guard lock(mutex);
-    return *installed;
+    return holds > 0 ? waiting : *installed;
 }
 
 void Notifier::install(std::shared_ptr<Notifier> notifier)
 {
     const std::lock_guard lock(mutex);
     installed = notifier ? std::move(notifier) : std::make_shared<ConsoleNotifier>();
+}
+
+HeldMessages::HeldMessages()
+{
+    const std::lock_guard lock(mutex);
+    ++holds;
+}
+
+HeldMessages::~HeldMessages()
+{
+    std::vector<WaitingNotifier::Message> messages;
+    {
+        const std::lock_guard lock(mutex);
+        if (--holds == 0)
+            messages.swap(waiting.messages);
+    }
+    for (const WaitingNotifier::Message &tell : messages)
+        tell(Notifier::current());
 }

@@ -1,6 +1,7 @@
 #include "gearbase/analysis/pages/background_work.h"
 
 #include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/texts/held_messages.h"
 
 #include <QApplication>
 #include <QEventLoop>
@@ -76,6 +77,7 @@ CWaitingDlg *makeBox(QWidget *window, const std::function<void()> &cancel)
 
 void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel)
 {
+    const HeldMessages messages; // the work's are shown when the box has gone
     const QPointer<QWidget> alive(window);
     const QPointer<CWaitingDlg> box = makeBox(window, cancel);
     const auto closeBox = qScopeGuard([&box] { delete box; });

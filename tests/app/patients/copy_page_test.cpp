@@ -1,7 +1,9 @@
 #include "common/foundation/files/profile_file.h"
 #include "tests/app/patients/shown_pages.h"
 
+#include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 
 namespace
 {
@@ -61,9 +63,18 @@ TEST_F(CopyPages, ImportEverybodyFromTheFolderUsedLast)
     makePatient(other, "PAT00000007", "Moreau", "Marie", {1971, 1, 1, 0, 0, 0});
     appProfile().setText("CopyUtility", "RightPath", other);
     view.showPage(Page::ImportFiles);
-    pressInNextBox("cancel"); // another Moreau, born on another day: not the same
+    onNextBox([](QDialog &box) { // another Moreau, born on another day
+        EXPECT_TRUE(box.findChild<QPushButton *>("cancel")->isDefault());
+        QStringList persons;
+        for (const char *row : {"row0", "row1"})
+            persons += box.findChild<QLabel *>(row)->text();
+        EXPECT_TRUE(persons[0].contains("PAT00000007") && persons[0].contains("1971"));
+        EXPECT_TRUE(persons[1].contains("PAT00000002") && persons[1].contains("1960"));
+        box.findChild<QPushButton *>("no")->click();
+        pressInNextBox("ok"); // done
+    });
     click("copyAll");
-    EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2 Roux3");
+    EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2 Roux3 Moreau7");
     EXPECT_EQ(listed("rightPatients"), "Roux1 Moreau7");
     EXPECT_FALSE(find<CSmartList2Ctrl>("rightPatients").IsSelectAllRows());
 

@@ -203,6 +203,7 @@ TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
 
 TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)
 {
+    stored("PAT00000001")->SetCurrentDevice(DeviceType::Auto2700, "SIM1", true);
     CPUIDFinder(root).Load();
     const QString file = root + "/PAT00000001_KV/PAT00000001.kv1";
     makeFile(file, "damaged");
@@ -213,6 +214,7 @@ TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)
     EXPECT_EQ(readWholeFile(file), "damaged");
     save({"ok", "ok"});
     EXPECT_EQ(stored("PAT00000001")->info.firstName, "Marie");
+    EXPECT_EQ(stored("PAT00000001")->device().serialNumber, "SIM1") << "the list knows it";
     EXPECT_EQ(QDir(root + "/PAT00000001_KV").entryList({"*damaged*"}).size(), 1);
 }
 

@@ -112,22 +112,32 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
     view.deletePatient();
     EXPECT_EQ(shell.document().patientId(), "PAT1");
 
-    // A folder that is in the way: nothing is reported as deleted that is still there.
-    ASSERT_TRUE(QDir(root).mkdir("####PAT1_KV"));
+    // Nothing is reported as deleted that may still be somewhere.
+    ASSERT_TRUE(QDir(root).rename("PAT1_KV", "away"));
     pressInNextBox("ok");
     view.deletePatient();
     EXPECT_EQ(told->messages(), std::vector{text(Txt::OperationFailed)});
     EXPECT_EQ(shell.document().patientId(), "PAT1");
-    ASSERT_TRUE(QDir(root).rmdir("####PAT1_KV"));
+    ASSERT_TRUE(QDir(root).rename("away", "PAT1_KV"));
 
     pressInNextBox("ok");
     view.deletePatient();
     EXPECT_EQ(listed(), "PAT2 PAT3");
     EXPECT_EQ(shell.document().patient(), nullptr);
+
+    // His identifier can be given again, and that patient deleted, too.
+    for (const char *name : {"Roux", "Petit"}) {
+        ASSERT_TRUE(makePatient(root, "PAT1", name));
+        view.selectPatient("PAT1");
+        pressInNextBox("ok");
+        view.deletePatient();
+        EXPECT_EQ(listed(), "PAT2 PAT3");
+    }
     view.showPage(Page::DeletedPatients);
-    const auto &deleted = find<CSmartList2Ctrl>("deletedPatients").rows();
-    ASSERT_EQ(deleted.size(), 1u);
-    EXPECT_EQ(deleted[0].GetCell(0)->GetCellStr(), "Durand");
+    QStringList deleted;
+    for (const CSmartList2Row &row : find<CSmartList2Ctrl>("deletedPatients").rows())
+        deleted += row.GetCell(0)->GetCellStr() + row.GetRowID();
+    EXPECT_EQ(deleted, QStringList({"Roux####PAT1-2", "Petit####PAT1-3", "Durand####PAT1"}));
 }
 
 TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)

@@ -1,10 +1,13 @@
 #include "app/patients/progress_box.h"
+#include "tests/support/recording_notifier.h"
 
 #include <QApplication>
 #include <QPushButton>
 #include <QThread>
 #include <QTimer>
 #include <gtest/gtest.h>
+
+#include <thread>
 
 TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
 {
@@ -25,4 +28,31 @@ TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
     }
     EXPECT_GT(done, 1u) << "short work shows no box";
     EXPECT_LT(done, total);
+}
+
+TEST(ProgressBox, HoldsWhatTheWorkTellsUntilItHasGone)
+{
+    const auto told = RecordingNotifier::install();
+    {
+        const ProgressBox outer(nullptr);
+        {
+            const ProgressBox box(nullptr);
+            Notifier::current().tell("first");
+            std::jthread(
+                [] { Notifier::current().tell({CError(CError::EErrorType::Error, Txt::NoDataAvailable)}); });
+        }
+        Notifier::current().tell("second");
+        EXPECT_TRUE(told->messages().empty() && told->errors().empty());
+    }
+    EXPECT_EQ(told->messages(), std::vector<QString>({"first", "second"}));
+    EXPECT_EQ(told->errors().size(), 1u);
+    RecordingNotifier::restore();
+}
+
+TEST(ProgressBox, BelongsToTheWindowOnTheScreen)
+{
+    QWidget window, page; // which has no window yet
+    window.show();
+    const ProgressBox box(&page);
+    EXPECT_NE(window.findChild<QProgressDialog *>(), nullptr);
 }

@@ -152,8 +152,8 @@ TEST(Application, FindsTheViewsOfItsPlugin)
 
 TEST(Application, TellsFromAnyThreadWithoutHoldingItUp)
 {
-    BoxNotifier notifier;
-    std::thread([&] { notifier.tell("From a worker"); }).join();
+    Notifier::install(std::make_shared<BoxNotifier>());
+    std::thread([] { Notifier::current().tell("From a worker"); }).join();
     QString told;
     onNextBox([&](QDialog &box) {
         told = box.findChild<QLabel *>("line1")->text();
@@ -161,6 +161,7 @@ TEST(Application, TellsFromAnyThreadWithoutHoldingItUp)
     });
     EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
     EXPECT_EQ(told, "From a worker");
+    Notifier::install(nullptr);
 }
 
 } // namespace

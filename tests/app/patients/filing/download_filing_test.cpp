@@ -193,6 +193,16 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
     }
 }
 
+TEST_F(DownloadFiling, NamesAnEarlierDownloadThatCannotBeRead)
+{
+    makeFile(root + "/P1_KV/P1_202301011200.kv2", "damaged");
+    answers.acceptsHolder = true;
+    EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
+    EXPECT_EQ(dataFiles(), QStringList({"P1_KV/P1_202301011200.kv2", "P1_KV/P1_202404011405.kv2"}));
+    ASSERT_EQ(notifier->errors().size(), 1u);
+    EXPECT_TRUE(notifier->errors()[0].GetMsg().contains("P1_202301011200.kv2"));
+}
+
 TEST_F(DownloadFiling, ProposesWhatTheDeviceKnowsOfItsPatient)
 {
     const auto download = readDevice(usedDevice(1, "NEW"));

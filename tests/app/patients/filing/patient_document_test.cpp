@@ -60,6 +60,9 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     makeFile(file("P1_2_unknown_device.kv2"), changed(4, 64));
     makeFile(file("P1_3_cut.kv2"), stored.left(stored.size() / 2));
     makeFile(file("P1_4_empty.kv2"), {});
+    DeviceDescription unused = usedDevice(1);
+    unused.sessions.clear();
+    ASSERT_TRUE(save("P1_5_without_sessions.kv2", unused));
     makeFile(file("P1_5.kv2.bak"), stored);
     makeFile(file("P2_202401011200.kv2"), stored);
     makeFile(file("XP1_202401011200.kv2"), stored);
@@ -68,6 +71,19 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     document.LoadPatient("P1");
     ASSERT_EQ(document.ReloadDownloads(), 0);
     EXPECT_EQ(listed(), "P1_202401011200.kv2 P1_202401011201.kv2");
+    const auto incorrect = [this] {
+        QStringList names;
+        for (const CError &error : notifier->errors())
+            names += error == Txt::FileIsIncorrect ? error.GetMsg().section('/', -1).section(' ', 0, 0) : "?";
+        return names.join(' ');
+    };
+    const QString damaged = "P1_1_other_version.kv2 P1_2_unknown_device.kv2 P1_3_cut.kv2 P1_4_empty.kv2";
+    EXPECT_EQ(incorrect(), damaged);
+    document.LoadPatient("P1");
+    document.ClearPatient();
+    document.LoadPatient("P1");
+    EXPECT_EQ(document.ReloadDownloads(), 0);
+    EXPECT_EQ(incorrect(), damaged) << "told once";
     EXPECT_EQ(document.FindDownload("P1_202401011201.kv2")->GetSerialNumber(), "B");
     EXPECT_EQ(document.FindDownload("P1_202401011201.kv2")->GetSourcePath(), root + "/P1_KV");
 

@@ -1,39 +1,56 @@
 #include "app/patients/registry/folder_copy.h"
+#include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
+
+#include <QSet>
 
 #include <gtest/gtest.h>
 
 namespace
 {
 
-class FolderCopy : public testing::Test
+class CopyingPatients : public testing::Test
 {
 protected:
-    FolderCopy()
+    CopyingPatients()
     {
         QDir().mkpath(source);
         QDir().mkpath(target);
     }
+    ~CopyingPatients() override { RecordingNotifier::restore(); }
 
-    CopyReport copy(const std::vector<QString> &puids, bool isSamePatient = true,
+    /// All steps. Similar patients are said to be the same, or not.
+    FolderCopy copy(const std::vector<QString> &puids, SamePatient answer = SamePatient::Yes,
                     const Progress &progress = {})
     {
-        const auto before = contentOf(source);
-        const CopyReport report = CopyPatients(
-            source, target, puids, [=](const auto &, const auto &) { return isSamePatient; }, progress);
-        EXPECT_EQ(contentOf(source), before);
-        return report;
+        return copyBetween(source, target, puids, answer, progress);
+    }
+    FolderCopy copyBetween(const QString &from, const QString &to, const std::vector<QString> &puids,
+                           SamePatient answer, const Progress &progress = {})
+    {
+        const auto before = contentOf(from);
+        FolderCopy copy(from, to);
+        asked = 0;
+        if (copy.FindPatients(puids, progress)) {
+            copy.ChooseTargets([&](const auto &, const auto &) { return ++asked, answer; });
+            copy.CopyPatients(progress);
+        }
+        EXPECT_EQ(contentOf(from), before);
+        return copy;
     }
 
+    int asked = 0;
+    const std::shared_ptr<RecordingNotifier> told = RecordingNotifier::install();
     const TestHome home;
     const QString source = home.file("source"), target = home.file("target");
 };
 
 } // namespace
 
-TEST_F(FolderCopy, GivesAPatientANewIdentifierWhenHisIsTaken)
+TEST_F(CopyingPatients, GivesAPatientANewIdentifierWhenHisIsTaken)
 {
     ASSERT_TRUE(makePatient(source, "2", "Durand"));
     makeFile(source + "/2_KV/2_202402021212.kv2");
@@ -41,9 +58,9 @@ TEST_F(FolderCopy, GivesAPatientANewIdentifierWhenHisIsTaken)
     makeFile(source + "/2_KV/2_SDCard Data/S2/20240202/2.dat");
     makeFile(target + "/2_KV/2.kv1", "damaged");
 
-    const CopyReport report = copy({"2"});
-    EXPECT_EQ(report.copied, 1u);
-    EXPECT_TRUE(report.errors.empty());
+    const FolderCopy report = copy({"2"});
+    EXPECT_TRUE(report.isComplete());
+    EXPECT_TRUE(report.errors().empty());
     const auto copied = contentOf(target);
     for (const char *name : {"PAT00000001.kv1", "PAT00000001_202402021212.kv2", "2.jpg",
                              "PAT00000001_SDCard Data/S2/20240202/2.dat"})
@@ -55,7 +72,82 @@ TEST_F(FolderCopy, GivesAPatientANewIdentifierWhenHisIsTaken)
     EXPECT_EQ(registry.identities()[0].lastName, "Durand");
 }
 
-TEST_F(FolderCopy, AddsWhatAKnownPatientLacksAndReplacesNothing)
+TEST_F(CopyingPatients, KeepsEveryPersonApartAndLosesNobody)
+{
+    enum Holds { Himself = 1, Namesake = 2, Damaged = 4 };
+    const CMyOleDateTime born(1955, 3, 1, 0, 0, 0), later(1989, 9, 9, 0, 0, 0);
+    const QString himself = "PAT00000007", namesake = "PAT00000003";
+    for (const int holds :
+         {0, +Himself, +Namesake, Himself | Namesake, Himself | Damaged, Himself | Damaged | Namesake}) {
+        SCOPED_TRACE(holds);
+        for (const QString &root : {source, target}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+        }
+        ASSERT_TRUE(makePatient(source, himself, "Durand", "Marie", born));
+        makeFile(source + "/PAT00000007_KV/PAT00000007_202401010000.kv2", "1955");
+        if (holds & Himself) {
+            ASSERT_TRUE(makePatient(target, himself, "Durand", "Marie", born));
+            makeFile(target + "/PAT00000007_KV/PAT00000007_202301010000.kv2", "1955");
+        }
+        if (holds & Namesake) {
+            ASSERT_TRUE(makePatient(target, namesake, "Durand", "Marie", later));
+            makeFile(target + "/PAT00000003_KV/PAT00000003_202201010000.kv2", "1989");
+        }
+        for (const QString &root : {source, target})
+            ASSERT_EQ(CPUIDFinder(root).RebuildFromFolders(), 0);
+        if (holds & Damaged)
+            makeFile(target + "/PAT00000007_KV/PAT00000007.kv1", "damaged");
+
+        const auto persons = [](const QString &root) {
+            CPUIDFinder registry(root);
+            EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
+            QStringList found;
+            for (const CPUIDIdentity &patient : registry.identities()) {
+                QSet<QString> nights;
+                for (const auto &[name, content] : contentOf(root + '/' + patient.puid + "_KV"))
+                    if (name.endsWith(".kv2"))
+                        nights.insert(content);
+                found +=
+                    patient.puid + patient.birthDate.Format(" %Y ") + QStringList(nights.values()).join('+');
+            }
+            found.sort();
+            return found.join(", ");
+        };
+        const QString one = "PAT00000007 1955 1955", both = "PAT00000003 1989 1989, " + one;
+        for (int time = 0; time < 2; ++time) {
+            copy({himself}, SamePatient::No);
+            EXPECT_EQ(asked, holds == Namesake && time == 0 ? 1 : 0);
+            EXPECT_EQ(persons(target).toStdString(), (holds & Namesake ? both : one).toStdString());
+        }
+        std::vector<QString> all{himself};
+        if (holds & Namesake)
+            all.push_back(namesake);
+        for (int time = 0; time < 2; ++time) {
+            copyBetween(target, source, all, SamePatient::No);
+            EXPECT_EQ(persons(source).toStdString(), (holds & Namesake ? both : one).toStdString());
+        }
+    }
+}
+
+TEST_F(CopyingPatients, AsksNothingAboutTwoOfOneNameWhoComeTogether)
+{
+    ASSERT_TRUE(makePatient(source, "PAT00000001", "Durand", "Marie", {1955, 3, 1, 0, 0, 0}));
+    ASSERT_TRUE(makePatient(source, "PAT00000002", "Durand", "Marie", {1989, 9, 9, 0, 0, 0}));
+    ASSERT_TRUE(makePatient(target, "PAT00000001", "Roux"));
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(copy({"PAT00000002", "PAT00000001"}, SamePatient::Yes).isComplete());
+        EXPECT_EQ(asked, 0);
+        CPUIDFinder registry(target);
+        ASSERT_EQ(registry.Load(), 0);
+        QStringList persons;
+        for (const CPUIDIdentity &patient : registry.identities())
+            persons += patient.puid.right(1) + patient.lastName + patient.birthDate.Format("%Y");
+        EXPECT_EQ(persons.join(' ').toStdString(), "1Roux1960 2Durand1989 3Durand1955");
+    }
+}
+
+TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
 {
     ASSERT_TRUE(makePatient(source, "D7", "Durand"));
     makeFile(source + "/D7_KV/D7_202401010000.kv2", "first");
@@ -63,23 +155,150 @@ TEST_F(FolderCopy, AddsWhatAKnownPatientLacksAndReplacesNothing)
     makeFile(source + "/D7_KV/D7_202403010000.kv2", "third");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/1/a", "a");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/2/b", "b");
+    const QString nights = source + "/D7_KV/D7.kv3";
+    makeFile(nights, readWholeFile(nights).replace(
+                         "</Patient>", "<HDdata><day date=\"240202\"><SPO2/></day></HDdata></Patient>"));
     ASSERT_TRUE(makePatient(target, "D9", "DURAND"));
     makeFile(target + "/D9_KV/D9_202401010000.kv2", "first");
     makeFile(target + "/D9_KV/D9_202402010000.kv2", "not the second");
     makeFile(target + "/D9_KV/D9_SDCard Data/S/1/a", "a");
     auto expected = contentOf(target + "/D9_KV");
 
-    const CopyReport report = copy({"D7"});
+    const FolderCopy report = copy({"D7"});
+    expected["D9.kv3"] = readWholeFile(target + "/D9_KV/D9.kv3");
+    EXPECT_TRUE(expected["D9.kv3"].contains("<day date=\"240202\">")) << "a night with oximetry";
     expected["D9_202403010000.kv2"] = "third";
     expected["D9_SDCard Data/S/2"] = "(folder)";
     expected["D9_SDCard Data/S/2/b"] = "b";
     EXPECT_EQ(contentOf(target + "/D9_KV"), expected);
-    EXPECT_EQ(report.copied, 0u) << "the second download is still missing";
-    ASSERT_EQ(report.errors.size(), 1u);
-    EXPECT_TRUE(report.errors[0].GetMsg().contains("D9_202402010000.kv2"));
+    EXPECT_FALSE(report.isComplete()) << "the second download is still missing";
+    ASSERT_EQ(report.errors().size(), 1u);
+    EXPECT_TRUE(report.errors()[0].GetMsg().contains("D9_202402010000.kv2"));
 }
 
-TEST_F(FolderCopy, NamesWhatCouldNotBeCopied)
+TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
+{
+    const QString events = "D7_KV_20240202.evts";
+    for (const QString &root : {source, target}) {
+        ASSERT_TRUE(makePatient(root, "D7", "Durand"));
+        makeFile(root + "/D7_KV/" + events, root.toUtf8());
+        makeFile(root + "/D7_KV/" + (root == source ? "D7.jpg" : "D7.bmp"), root.toUtf8());
+        CSLDataPatient patient("D7", root);
+        ASSERT_TRUE(changePatient(patient, [&](CSLDataPatient &stored) {
+            stored.SetFreeNotes(root);
+            stored.SetOxyNotes("$*$" + root + "$*$");
+            stored.setDevice({DeviceType::Auto2700, "SIM1", someBirthDate});
+            stored.AddDownload({});
+        }));
+    }
+    const auto notes = [this] {
+        CSLDataPatient patient("D7", target);
+        EXPECT_EQ(patient.Load(), 0);
+        EXPECT_EQ(patient.downloads().size(), 1u);
+        return patient.GetFreeNotes() + patient.info.GetCDXConclusionNotes();
+    };
+    const auto before = contentOf(target + "/D7_KV");
+
+    FolderCopy first = copy({"D7"});
+    EXPECT_EQ(contentOf(target + "/D7_KV"), before);
+    EXPECT_EQ(puidsOf(first.differing()), "D7");
+    EXPECT_FALSE(first.isComplete());
+    first.TakeOverEntries();
+    EXPECT_TRUE(first.isComplete());
+    EXPECT_EQ(notes(), source + source);
+    const auto after = contentOf(target + "/D7_KV");
+    EXPECT_EQ(after.at(events), source.toUtf8());
+    EXPECT_EQ(after.at("D7.jpg"), source.toUtf8());
+    EXPECT_FALSE(after.contains("D7.bmp"));
+    for (const QString &name : {QString("D7.kv1"), QString("D7.kv3"), QString("D7.bmp"), events})
+        EXPECT_EQ(after.at(name + ".replaced"), before.at(name)) << name.toStdString();
+
+    const auto unchanged = contentOf(source);
+    EXPECT_TRUE(copy({"D7"}).isComplete());
+    EXPECT_TRUE(copyBetween(target, source, {"D7"}, SamePatient::Yes).isComplete());
+    for (const auto &[name, content] : contentOf(source))
+        EXPECT_TRUE(unchanged.contains(name) || name.startsWith("puidlist")) << name.toStdString();
+}
+
+TEST_F(CopyingPatients, LeavesADeviceToWhoeverReceivedItLast)
+{
+    const auto on = [](int day) { return CMyOleDateTime(2024, 1, day, 12, 0, 0); };
+    const auto give = [](const QString &root, const QString &puid, const QString &device, const auto &since) {
+        CSLDataPatient patient(puid, root);
+        const DeviceType type = device.isEmpty() ? DeviceType::None : DeviceType::Auto2700;
+        return changePatient(patient, [&](auto &stored) { stored.setDevice({type, device, since}); });
+    };
+    const struct {
+        const char *name;
+        int copied;                 ///< the day on which P received S1 in the source
+        const char *known;          ///< his device in the target; null when he is new there
+        int knownSince, otherSince; ///< other: Q, who holds S1 in the target; 0 for nobody
+        const char *expected;       ///< P's and Q's
+    } cases[] = {
+        {"new, Q later", 3, nullptr, 0, 5, "|S1"},         {"new, Q earlier", 3, nullptr, 0, 2, "S1|"},
+        {"new, same day", 3, nullptr, 0, 3, "|S1"},        {"known, changed later", 3, "S2", 4, 0, "S2|"},
+        {"known, earlier", 3, "S2", 2, 0, "S1|"},          {"known, given back later", 3, "", 4, 0, "|"},
+        {"known, earlier, Q later", 3, "S2", 2, 4, "|S1"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const QString &root : {source, target}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+        }
+        ASSERT_TRUE(makePatient(source, "P", "Durand") && give(source, "P", "S1", on(c.copied)));
+        ASSERT_TRUE(makePatient(target, "Q", "Petit"));
+        ASSERT_TRUE(!c.otherSince || give(target, "Q", "S1", on(c.otherSince)));
+        ASSERT_TRUE(!c.known ||
+                    (makePatient(target, "P", "Durand") && give(target, "P", c.known, on(c.knownSince))));
+        for (int time = 0; time < 2; ++time) {
+            const FolderCopy report = copy({"P"});
+            EXPECT_TRUE(report.isComplete());
+            EXPECT_EQ(report.errors().size(), time == 0 && c.otherSince ? 1u : 0u);
+            CPUIDFinder registry(target);
+            ASSERT_EQ(registry.Load(), 0);
+            QStringList listed, stored;
+            for (const char *puid : {"P", "Q"}) {
+                CSLDataPatient patient(puid, target);
+                ASSERT_EQ(patient.Load(), 0);
+                stored += patient.device().serialNumber;
+                listed += registry.FindByPUID(puid)->serialNumber;
+            }
+            EXPECT_EQ(stored.join('|').toStdString(), c.expected);
+            EXPECT_EQ(listed, stored);
+        }
+    }
+}
+
+TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
+{
+    ASSERT_TRUE(makePatient(source, "PAT00000001", "Durand") && makePatient(source, "PAT00000002", "Petit"));
+    ASSERT_EQ(CPUIDFinder(source).RebuildFromFolders(), 0);
+    makeFile(source + "/PAT00000001_KV/PAT00000001.kv1", "damaged");
+    makeFile(source + "/PAT00000003_KV/PAT00000003.kv1", "damaged, and in no list");
+    ASSERT_TRUE(makePatient(target, "PAT00000001", "Roux") && makePatient(target, "PAT00000003", "Moreau"));
+    for (int time = 0; time < 2; ++time) {
+        const std::vector<CError> errors = copy({"PAT00000001", "PAT00000002", "PAT00000003"}).errors();
+        ASSERT_EQ(errors.size(), 2u);
+        EXPECT_TRUE(errors[0].GetMsg().contains("PAT00000001.kv1"));
+        EXPECT_EQ(errors[1].GetMsg().section('\n', 1), "PAT00000003");
+        CPUIDFinder registry(target);
+        ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
+        EXPECT_EQ(puidsOf(registry.identities()), "PAT00000001 PAT00000003 PAT00000002 PAT00000004");
+        EXPECT_EQ(registry.FindByPUID("PAT00000004")->lastName, "Durand");
+    }
+
+    // His own record comes home to where only the damaged one is left.
+    ASSERT_TRUE(makePatient(target, "PAT00000004", "Durand"));
+    CPUIDFinder(target).LoadAndMatchFolders();
+    copyBetween(target, source, {"PAT00000004"}, SamePatient::No);
+    CSLDataPatient restored("PAT00000001", source);
+    ASSERT_EQ(restored.Load(), 0);
+    EXPECT_EQ(restored.info.lastName, "Durand");
+    EXPECT_EQ(readWholeFile(source + "/PAT00000001_KV/PAT00000001.kv1.damaged"), "damaged");
+}
+
+TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     QFile::link("/nowhere", source + "/A_KV/A_SDCard Data");
@@ -88,21 +307,22 @@ TEST_F(FolderCopy, NamesWhatCouldNotBeCopied)
     ASSERT_TRUE(makePatient(source, "C", "Similar", "Anne"));
     ASSERT_TRUE(makePatient(target, "D", "Similar"));
 
-    const CopyReport report = copy({"A", "B", "C", "missing"}, false);
-    EXPECT_EQ(report.copied, 0u);
-    ASSERT_EQ(report.errors.size(), 3u);
-    EXPECT_TRUE(report.errors[0].GetMsg().contains("A_SDCard Data"));
-    EXPECT_EQ(report.errors[1].GetTechDesc(), "B");
-    EXPECT_TRUE(report.errors[2].GetMsg().contains("missing"));
+    const FolderCopy report = copy({"A", "B", "C", "missing"}, SamePatient::Cancel);
+    const std::vector<CError> errors = report.errors();
+    ASSERT_EQ(errors.size(), 4u);
+    EXPECT_EQ(errors[0].GetTechDesc(), "B");
+    EXPECT_TRUE(errors[1].GetMsg().contains("A_SDCard Data"));
+    EXPECT_TRUE(errors[2].GetMsg().contains("missing"));
+    EXPECT_EQ(errors[3].GetMsg().section('\n', 1), "Petit , Marie (B)\nSimilar , Anne (C)\nmissing");
     CPUIDFinder registry(target);
     ASSERT_EQ(registry.Load(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "B D A");
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
-    EXPECT_EQ(CopyPatients(source, source + "/", {"A"}, {}).errors.size(), 1u);
+    EXPECT_FALSE(FolderCopy(source, source + "/").FindPatients({"A"}));
 }
 
-TEST_F(FolderCopy, CountsNobodyAsCopiedWhenTheDiskIsFull)
+TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     makeFile(source + "/A_KV/A_202401010000.kv2", QByteArray(300, 'x')); // still in the buffer at its end
@@ -111,14 +331,14 @@ TEST_F(FolderCopy, CountsNobodyAsCopiedWhenTheDiskIsFull)
     const auto before = contentOf(target + "/A_KV");
 
     const FullDisk disk(250);
-    const CopyReport report = copy({"A", "B"});
-    EXPECT_EQ(report.copied, 0u);
-    EXPECT_GE(report.errors.size(), 2u);
+    const FolderCopy report = copy({"A", "B"});
+    EXPECT_FALSE(report.isComplete());
+    EXPECT_GE(report.errors().size(), 2u);
     EXPECT_EQ(contentOf(target + "/A_KV"), before);
     EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
 }
 
-TEST_F(FolderCopy, LeavesNoHalfPatientWhenTheUserStops)
+TEST_F(CopyingPatients, LeavesNoHalfPatientWhenTheUserStops)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     ASSERT_TRUE(makePatient(source, "B", "Petit"));
@@ -128,16 +348,16 @@ TEST_F(FolderCopy, LeavesNoHalfPatientWhenTheUserStops)
         if (total == 2 && done == 1 && ++steps == 4)
             stop.request_stop();
     };
-    const CopyReport report = copy({"A", "B"}, true, {stopInsideSecond, stop.get_token()});
-    EXPECT_TRUE(report.stopped);
-    EXPECT_EQ(report.copied, 1u);
+    const FolderCopy report = copy({"A", "B"}, SamePatient::Yes, {stopInsideSecond, stop.get_token()});
+    ASSERT_EQ(report.errors().size(), 1u);
+    EXPECT_EQ(report.errors()[0].GetMsg().section('\n', 1), "Petit , Marie (B)");
     EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
     CPUIDFinder registry(target);
     ASSERT_EQ(registry.Load(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "A");
 }
 
-TEST_F(FolderCopy, TakesTheRootWhenAPatientsFolderWasChosen)
+TEST_F(CopyingPatients, TakesTheRootWhenAPatientsFolderWasChosen)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     EXPECT_EQ(PatientRootOf(source + "/A_KV"), source + "/A_KV") << "no patient list above";

@@ -5,6 +5,7 @@
 #include "common/controls/dialogs/wifi_chooser.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/foundation/files/stored_file.h"
+#include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 #include "tests/support/worked_dialog.h"
 
@@ -84,15 +85,19 @@ TEST(PractitionerList, DeletesTheFileOfTheSelectedOne)
     dialog.AddPractitioner("one", "Dr One", "", "");
     dialog.AddPractitioner("../kept", "Dr Two", "", "");
     auto *list = dialog.findChild<CSmartList2Ctrl *>("list");
-    const auto remove = [&](const QString &id) {
+    const auto remove = [&](const QString &id, const QString &answer) {
         list->SetSelectedRow(id);
+        if (!answer.isEmpty())
+            pressInNextBox(answer);
         dialog.findChild<QAbstractButton *>("delete")->click();
     };
-    remove("one");
+    remove("one", "cancel");
+    EXPECT_TRUE(QFile::exists(home.file("PRT/one.ini")));
+    remove("one", "ok");
     EXPECT_FALSE(QFile::exists(home.file("PRT/one.ini")));
     EXPECT_EQ(list->rows().size(), 1);
     EXPECT_EQ(dialog.GetSelectedPractitioner(), "");
-    remove("../kept");
+    remove("../kept", {});
     EXPECT_TRUE(QFile::exists(home.file("kept.ini")));
     dialog.reject();
     EXPECT_EQ(dialog.GetSelectedPractitioner(), "../kept") << "it is still there";

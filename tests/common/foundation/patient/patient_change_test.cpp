@@ -56,6 +56,28 @@ TEST_F(PatientChanging, KeepsWhatAnotherSavesAtTheSameMoment)
     EXPECT_TRUE(notifier->messages().empty());
 }
 
+TEST_F(PatientChanging, BringsNobodyBackWhoIsDeletedMeanwhile)
+{
+    CSLDataPatient patient = saved();
+    std::jthread deletion;
+    EXPECT_TRUE(changePatient(patient, [&](CSLDataPatient &stored) {
+        deletion = std::jthread([this] { EXPECT_TRUE(CSLDataPatient("P", home.path()).MarkAsDeleted()); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        addNote(stored);
+    }));
+    deletion.join();
+    CSLDataPatient deleted("####P", home.path());
+    ASSERT_EQ(deleted.Load(), 0);
+    EXPECT_EQ(deleted.GetTechNotes(), "note");
+
+    // By somebody who does not wait for his turn.
+    patient = saved();
+    QDir(home.file("####P_KV")).removeRecursively();
+    const auto remove = [this](CSLDataPatient &) { QDir(home.path()).rename("P_KV", "####P_KV"); };
+    EXPECT_FALSE(changePatient(patient, remove));
+    EXPECT_FALSE(QDir(home.file("P_KV")).exists());
+}
+
 TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
 {
     std::optional<FullDisk> disk;

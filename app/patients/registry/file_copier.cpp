@@ -1,0 +1,132 @@
+#include "app/patients/registry/file_copier.h"
+
+#include "app/patients/registry/patient_renaming.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/storage/file_tools.h"
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+namespace
+{
+
+constexpr qint64 chunkSize = 1 << 20;
+
+bool isPicture(const QString &name)
+{
+    return name.endsWith(".jpg") || name.endsWith(".gif") || name.endsWith(".bmp");
+}
+
+/// The patient's own record: in the target he keeps the one he has there.
+bool isRecord(const QString &path)
+{
+    return path.endsWith(g_ExtPatientFile) || path.endsWith(g_ExtPatientXml);
+}
+
+/// What the user has replaced there by a copy belongs to that folder alone.
+bool isReplaced(const QString &name)
+{
+    static const QRegularExpression ending("\\" + g_ExtReplaced + "\\d*$");
+    return name.contains(ending);
+}
+
+} // namespace
+
+CError FileProblem(Txt message, const QString &path, const QString &reason)
+{
+    CError error(CError::EErrorType::Error, message);
+    error.AddDescArg(path);
+    error.SetTechDesc(reason);
+    return error;
+}
+
+bool FileCopier::goesOn()
+{
+    m_isStopped = m_isStopped || !m_progress(m_done, m_total);
+    return !m_isStopped;
+}
+
+void FileCopier::fail(Txt message, const QString &path, const QString &reason)
+{
+    m_errors.push_back(FileProblem(message, path, reason));
+}
+
+bool FileCopier::copy(const Patient &patient, std::size_t done)
+{
+    m_done = done;
+    for (const FolderEntry &entry : listAndMake(patient.from, patient.to)) {
+        const QString from = patient.from + '/' + entry.name;
+        if (from == patient.photo || (!entry.isFolder && isReplaced(entry.name)))
+            continue;
+        const bool keepsName =
+            entry.isFolder ? !entry.name.endsWith(g_RecordingsFolderSuffix) : isPicture(entry.name);
+        const QString name =
+            keepsName ? entry.name : nameForIdentifier(entry.name, patient.fromPuid, patient.toPuid);
+        copyEntry(entry, from, pathIgnoringCase(patient.to + '/' + name));
+    }
+    return goesOn();
+}
+
+void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const QString &to)
+{
+    if (!goesOn())
+        return;
+    if (!entry.isFolder || entry.isLink) {
+        copyFile(from, to);
+        return;
+    }
+    for (const FolderEntry &child : listAndMake(from, to))
+        copyEntry(child, from + '/' + child.name, to + '/' + child.name);
+}
+
+/// What is to be copied from one folder into the other, which is made when it is missing.
+std::vector<FolderEntry> FileCopier::listAndMake(const QString &from, const QString &to)
+{
+    auto entries = entriesOf(from);
+    if (!entries)
+        fail(Txt::AccessToFileIsDenied, from);
+    else if (!QDir().mkpath(to))
+        fail(Txt::AccessToFileIsDenied, to);
+    else
+        return std::move(*entries);
+    return {};
+}
+
+void FileCopier::copyFile(const QString &from, const QString &to)
+{
+    if (!QFileInfo::exists(to))
+        writeFile(from, to);
+    else if (isRecord(to) || haveSameContent(from, to))
+        return;
+    else if (to.endsWith(g_ExtManualEvents))
+        m_differing.emplace_back(from, to);
+    else
+        fail(Txt::FileAlreadyExistsWithOtherContent, to);
+}
+
+void FileCopier::writeFile(const QString &from, const QString &to)
+{
+    QFile source(from);
+    QSaveFile copy(to);
+    if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly)) {
+        fail(Txt::AccessToFileIsDenied, from, source.errorString());
+        return;
+    }
+    bool written = copy.open(QIODevice::WriteOnly);
+    while (written && !source.atEnd()) {
+        if (!goesOn())
+            return;
+        const QByteArray chunk = source.read(chunkSize);
+        if (chunk.isEmpty()) {
+            fail(Txt::AccessToFileIsDenied, from, source.errorString());
+            return;
+        }
+        written = copy.write(chunk) == chunk.size();
+    }
+    if (!written || !copy.flush() || !copy.commit()) // commit() overlooks a failed flush
+        fail(Txt::AccessToFileIsDenied, to, copy.errorString());
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "app/patients/registry/patient_folder.h"
+#include "app/patients/registry/progress.h"
+#include "common/foundation/texts/error_record.h"
+
+#include <QLatin1StringView>
+#include <QString>
+
+#include <utility>
+#include <vector>
+
+/// Ends the names of files in whose place a copy was taken over. They stay behind when the folder is copied.
+inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
+
+CError FileProblem(Txt message, const QString &path, const QString &reason = {});
+
+/// Copies the files of one patient after the other, and replaces none.
+class FileCopier
+{
+public:
+    explicit FileCopier(const Progress &progress, std::size_t total) : m_progress(progress), m_total(total) {}
+
+    struct Patient {
+        QString from, to; ///< his folders
+        QString fromPuid, toPuid;
+        QString photo; ///< in `from`, if he has another one in `to`; empty otherwise
+    };
+    /// Names that carry the identifier follow it; those of pictures stay. False when the user has stopped.
+    bool copy(const Patient &patient, std::size_t done);
+
+    /// Scored events that the target holds with other content: from where, to where.
+    using FilePair = std::pair<QString, QString>;
+    std::vector<FilePair> takeDiffering() { return std::exchange(m_differing, {}); }
+    std::vector<CError> takeErrors() { return std::exchange(m_errors, {}); }
+
+private:
+    bool goesOn();
+    void copyEntry(const FolderEntry &entry, const QString &from, const QString &to);
+    std::vector<FolderEntry> listAndMake(const QString &from, const QString &to);
+    void copyFile(const QString &from, const QString &to);
+    void writeFile(const QString &from, const QString &to);
+    void fail(Txt message, const QString &path, const QString &reason = {});
+
+    const Progress &m_progress;
+    const std::size_t m_total;
+    std::size_t m_done = 0;
+    bool m_isStopped = false;
+    std::vector<FilePair> m_differing;
+    std::vector<CError> m_errors;
+};

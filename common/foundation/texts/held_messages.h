@@ -1,0 +1,12 @@
+#pragma once
+
+/// While one lives, whatever is told through the Notifier waits; the last one to go tells it, in order. For
+/// boxes that show how far a work is: a message beside them could be neither read nor answered.
+class HeldMessages
+{
+public:
+    HeldMessages();
+    ~HeldMessages();
+    HeldMessages(const HeldMessages &) = delete;
+    HeldMessages &operator=(const HeldMessages &) = delete;
+};
