@@ -8,6 +8,7 @@
 #include "app/patients/progress_box.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/labels.h"
+#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
 
@@ -18,9 +19,7 @@
 namespace
 {
 
-struct Nights {
-    CMyOleDateTime first, last;
-};
+using Nights = CKestoBaseData::Nights;
 
 /// Nothing for a download without sessions.
 std::optional<Nights> nightsOf(CKestoBaseData &data)
@@ -40,19 +39,28 @@ std::map<QString, CSelectAnalysisPeriode::Source> findSources(const std::vector<
 {
     std::map<QString, CSelectAnalysisPeriode::Source> sources;
     for (const StoredDownload &download : downloads) {
-        const auto nights = download.data->IsConcatenable() ? nightsOf(*download.data) : std::nullopt;
+        const auto nights = download.data->IsConcatenable() ? download.data->nightsInUse() : std::nullopt;
         if (!nights)
             continue;
         const auto [entry, isNew] = sources.try_emplace(sourceOf(*download.data));
         auto &source = entry->second;
-        if (isNew || !source.first.isValid() || (nights->first.isValid() && nights->first < source.first))
+        if (isNew || nights->first < source.first)
             source.first = nights->first;
-        if (isNew || !source.last.isValid() || (nights->last.isValid() && nights->last > source.last))
+        if (isNew || nights->last > source.last)
             source.last = nights->last;
-        source.downloaded = download.data->GetDownloadDateTime();
-        source.downloaded.ResetTime();
+        source.beforeDownload = download.data->nightBeforeDownload();
     }
     return sources;
+}
+
+/// The source of the device that the patient has now.
+QString presentDevice(const CKVOMainDoc &document)
+{
+    DeviceType type = DeviceType::None;
+    QString serialNumber;
+    if (document.patient())
+        document.patient()->GetCurrentDevice(type, serialNumber);
+    return text(DeviceTypeToIDS(type)) + ' ' + serialNumber;
 }
 
 /// The downloads of one device that have a night within the period, in their order.
@@ -120,7 +128,7 @@ void HistoryPage::readDownloads()
         Notifier::current().tell(formatText(Txt::PatientHasGone, document.patientId()));
     m_manager.UpdateIdentityPanel();
     m_downloads->FillHistoryList(document);
-    m_period->SetPeriodList(findSources(document.downloads()));
+    m_period->SetPeriodList(findSources(document.downloads()), presentDevice(document));
 }
 
 void HistoryPage::OnPeriodChosen()

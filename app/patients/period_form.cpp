@@ -145,7 +145,7 @@ QWidget *CSelectAnalysisPeriode::buildResult()
     return result;
 }
 
-void CSelectAnalysisPeriode::SetPeriodList(const std::map<QString, Source> &sources)
+void CSelectAnalysisPeriode::SetPeriodList(const std::map<QString, Source> &sources, const QString &preferred)
 {
     m_sources = sources;
     {
@@ -153,7 +153,8 @@ void CSelectAnalysisPeriode::SetPeriodList(const std::map<QString, Source> &sour
         m_source->clear();
         for (const auto &[label, source] : sources)
             m_source->addItem(label);
-        m_source->setCurrentIndex(m_source->count() - 1);
+        const int found = m_source->findText(preferred, Qt::MatchExactly);
+        m_source->setCurrentIndex(found >= 0 ? found : m_source->count() - 1);
     }
     for (QWidget *control : std::initializer_list<QWidget *>{m_source, m_endAtLastSession, m_endAtDownload,
                                                              m_automatic, m_manual, m_seeData})
@@ -189,8 +190,8 @@ void CSelectAnalysisPeriode::OnDataSourceChanged()
     const Source &data = found->second;
     m_firstSession->setText(data.first.Format(text(Txt::DatePattern)));
     m_lastSession->setText(data.last.Format(text(Txt::DatePattern)));
-    const bool endsAtDownload = m_endAtDownload->isChecked() && data.downloaded >= data.first;
-    const CMyOleDateTime last = endsAtDownload ? data.downloaded : data.last;
+    const CMyOleDateTime last =
+        m_endAtDownload->isChecked() ? std::max(data.last, data.beforeDownload) : data.last;
     m_period->SetInitialRange(data.first, last);
     m_first = calendarDay(data.first);
     m_last = calendarDay(last);

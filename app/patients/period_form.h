@@ -22,14 +22,14 @@ class CSelectAnalysisPeriode : public TitledPanel
 public:
     /// What there is of one device.
     struct Source {
-        CMyOleDateTime first, last; ///< nights
-        CMyOleDateTime downloaded;
+        CMyOleDateTime first, last, beforeDownload; ///< nights
     };
 
     explicit CSelectAnalysisPeriode(QWidget *parent = nullptr);
 
-    /// By the label that the user chooses from; the last one is selected. Without any, nothing can be chosen.
-    void SetPeriodList(const std::map<QString, Source> &sources);
+    /// By the label that the user chooses from. The preferred one is selected, else the last. Without any,
+    /// nothing can be chosen.
+    void SetPeriodList(const std::map<QString, Source> &sources, const QString &preferred = {});
 
     QString source() const;
     CMyOleDateTime start() const;

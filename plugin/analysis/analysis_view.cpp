@@ -240,6 +240,11 @@ const Days &CKestoAutoAnalysis::selectedDays() const
     return m_analysis->selectedDays();
 }
 
+CMyOleDateTime CKestoAutoAnalysis::lastDayInUse() const
+{
+    return m_analysis->daysInUse().back();
+}
+
 void CKestoAutoAnalysis::select(Days days)
 {
     if (shownReport() == ANALYSIS_REPORT::Flow && !days.empty())
@@ -247,16 +252,26 @@ void CKestoAutoAnalysis::select(Days days)
     m_analysis->select(std::move(days));
 }
 
+void CKestoAutoAnalysis::selectChosenDays()
+{
+    m_analysis->selectChosenDays();
+}
+
 CKestoBaseAnalysis::SettingsList CKestoAutoAnalysis::FillDlgSettingsBuffer() const
 {
     SettingsList records;
+    const Days &days = m_analysis->daysInUse();
     for (const PeriodAnalysis::Night &night : m_analysis->nights()) {
+        const CMyOleDateTime noon = night.figures->GetDateTime();
+        if (noon < days.front() || noon.GetNCDate() > days.back())
+            continue;
         // The first prescription has a row too: all rows together cover all nights.
         if (!records.empty() && night.figures->GetDatesChangeSettingsCount() == 0)
             continue;
         records.push_back(std::make_unique<CKestoAutoSettings>(
             dynamic_cast<const CKestoAutoSettings &>(*night.figures->GetLastsettingsOnAVSession())));
-        records.back()->SetDate(night.figures->GetDateTime());
+        records.back()->SetDate(noon);
+        records.back()->SetPressureUnit(m_analysis->data().currentSettings().GetPressureUnit());
     }
     return records;
 }
@@ -312,7 +327,7 @@ std::unique_ptr<CKestoReportChildWnd> CKestoAutoAnalysis::makePage(ANALYSIS_REPO
 void CKestoAutoAnalysis::showSession(const CMyOleDateTime &within)
 {
     if (const DeviceSession *session = sessionAt(*m_analysis, within))
-        SessionDialog(*session, this).exec();
+        SessionDialog(*session, m_analysis->data().currentSettings(), this).exec();
 }
 
 void CKestoAutoAnalysis::showRecordingOf(const CMyOleDateTime &night)
@@ -358,6 +373,7 @@ void CKestoAutoAnalysis::runTool(ReportCommand command)
     CKestoReportChildWnd *shown = shownPage();
     switch (command) {
     case ReportCommand::Print:
+        selectChosenDays();
         printComposedReport(printer(), *m_analysis, this);
         return updateShownPage();
     case ReportCommand::Upload:

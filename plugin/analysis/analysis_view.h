@@ -39,7 +39,9 @@ public:
 protected:
     std::unique_ptr<CKestoReportChildWnd> makePage(ANALYSIS_REPORT report) override;
     const Days &selectedDays() const override;
+    CMyOleDateTime lastDayInUse() const override;
     void select(Days days) override;
+    void selectChosenDays() override;
     SettingsList FillDlgSettingsBuffer() const override;
     std::vector<CMyOleDateTime> FillDlgDateArray() const override;
     bool useFlowOf(CheckedRun dates) override;

@@ -27,7 +27,7 @@ void present(const Printed &printed)
 }
 
 /// The pages are windows and print on this thread: the box comes, and Cancel is heard, between two items.
-Printed printPatiently(const ReportPrinter &printer, const std::vector<PrintItem> &items, QWidget *window)
+Printed printPatiently(const ReportPrinter &printer, const DlgEditionReport &chosen, QWidget *window)
 {
     const QDeadlineTimer moment(100);
     const HeldMessages messages;
@@ -37,13 +37,14 @@ Printed printPatiently(const ReportPrinter &printer, const std::vector<PrintItem
     box.setModal(true);
     bool cancelled = false;
     QObject::connect(&box, &QDialog::rejected, [&] { cancelled = true; });
-    return printer.MakePDF(items, [&] {
+    const auto goOn = [&] {
         if (box.isVisible())
             QCoreApplication::processEvents();
         else if (moment.hasExpired())
             box.showBeside();
         return !cancelled;
-    });
+    };
+    return printer.MakePDF(chosen.GetItemToPrint(), goOn, chosen.modelName());
 }
 
 } // namespace
@@ -57,7 +58,7 @@ void printComposedReport(const ReportPrinter &printer, const PeriodAnalysis &ana
     }
     DlgEditionReport dialog(modelFamily(analysis.data().GetDeviceType()), days.front(), days.back(), window);
     if (dialog.exec() == QDialog::Accepted)
-        present(printPatiently(printer, dialog.GetItemToPrint(), window));
+        present(printPatiently(printer, dialog, window));
 }
 
 void printScreen(const ReportPrinter &printer, CKestoReportChildWnd &page, Txt name, QWidget *window)

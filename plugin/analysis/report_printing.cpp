@@ -5,6 +5,7 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/document/temporary_pdf.h"
+#include "plugin/device/download/session_export.h"
 #include "plugin/reports/waveforms/linked_waveforms.h"
 
 #include <QDir>
@@ -83,15 +84,19 @@ ReportPrinter::ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 lang
 {
 }
 
-Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn) const
+Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn,
+                               const QString &model) const
 {
+    constexpr qsizetype longestModelName = 60; // file systems limit the whole name
     const Days &days = m_analysis.selectedDays();
     if (days.empty())
         return {{}, {text(Txt::PleaseSelectAPeriodToAnalyse)}};
-    const QString dates = days.front().Format("%Y%m%d-") + days.back().Format("%Y%m%d");
+    const QString modelAndDates =
+        QString(model.left(longestModelName) + days.front().Format(" %Y%m%d-") + days.back().Format("%Y%m%d"))
+            .trimmed();
     const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
 
-    Printed printed = write(Txt::AnalysisComplianceReport, dates, [&](CPDFDocument &document) {
+    Printed printed = write(Txt::AnalysisComplianceReport, modelAndDates, [&](CPDFDocument &document) {
         double y = 0;
         for (const PrintItem &item : items) {
             if (goOn && !goOn())
@@ -105,9 +110,7 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
     if (printed.path.isEmpty() || !m_analysis.patient())
         return printed;
     const QString stem = printed.path.chopped(pdfSuffix.size());
-    QString sessions;
-    m_analysis.data().ASCIIExport(sessions);
-    writeText(stem + ".txt", sessions, printed.failures);
+    writeText(stem + ".txt", sessionTable(m_analysis.data(), days), printed.failures);
     writeText(stem + "_syn.txt", synthesisText(), printed.failures);
     return printed;
 }
@@ -123,7 +126,9 @@ Printed ReportPrinter::GeneratePDFReport(CKestoReportChildWnd &page, Txt name) c
 
 void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem &item) const
 {
-    const auto putBack = qScopeGuard([this, days = m_analysis.selectedDays()] { m_analysis.select(days); });
+    using By = PeriodAnalysis::By;
+    const auto putBack =
+        qScopeGuard([this, days = m_analysis.selectedDays()] { m_analysis.select(days, By::Page); });
     if (item.type == PatientInformation || item.type == Notes) {
         const CSLDataPatient *patient = m_analysis.patient();
         if (!patient)
@@ -138,7 +143,7 @@ void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem
     if (!page)
         return;
     if (report == ANALYSIS_REPORT::Waveforms && item.periodKind == PrintItem::lastPeriod)
-        m_analysis.select(firstNightOf(item), item.last);
+        m_analysis.select(firstNightOf(item), item.last, By::Page);
     page->UpdateSelection(Days(m_analysis.selectedDays()));
     // A page turned for nothing would stay in the document.
     if (item.type == Waveforms && !dynamic_cast<LinkedWaveformsPage &>(*page).hasCurvesFor(item))
@@ -157,10 +162,10 @@ QString ReportPrinter::synthesisText() const
     return lines;
 }
 
-Printed ReportPrinter::write(Txt name, const QString &dates,
+Printed ReportPrinter::write(Txt name, const QString &label,
                              const std::function<bool(CPDFDocument &)> &draw) const
 {
-    const QString path = pathFor(name, dates);
+    const QString path = pathFor(name, label);
     auto removeTemporary = qScopeGuard([&] {
         if (!m_analysis.patient() && !path.isEmpty())
             QFile::remove(path);
@@ -182,12 +187,12 @@ Printed ReportPrinter::write(Txt name, const QString &dates,
     return {path, {}};
 }
 
-QString ReportPrinter::pathFor(Txt name, const QString &dates) const
+QString ReportPrinter::pathFor(Txt name, const QString &label) const
 {
     const CSLDataPatient *patient = m_analysis.patient();
     if (!patient)
         return temporaryPdfPath("Report");
-    QString stem = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + dates;
+    QString stem = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + label;
     if (stem.endsWith('.')) // a duration ends in an abbreviation
         stem.chop(1);
     return safeChild(patient->folder(), asFileName(stem + pdfSuffix)).value_or(QString());

@@ -25,15 +25,17 @@ public:
 
     ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 language);
 
-    /// The composed report, and beside it the sessions and the synthesis as text files.
-    Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {}) const;
+    /// The composed report, and beside it the sessions and the synthesis as text files. The name of the
+    /// report's model is part of theirs.
+    Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {},
+                    const QString &model = {}) const;
     /// What the page shows now.
     Printed GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const;
 
 private:
     /// `draw` answers as GoOn does.
-    Printed write(Txt name, const QString &dates, const std::function<bool(CPDFDocument &)> &draw) const;
-    QString pathFor(Txt name, const QString &dates) const;
+    Printed write(Txt name, const QString &label, const std::function<bool(CPDFDocument &)> &draw) const;
+    QString pathFor(Txt name, const QString &label) const;
     void setMarginTexts(CPDFDocument &document) const;
     void printItem(CPDFDocument &document, double &y, const PrintItem &item) const;
     QString synthesisText() const;

@@ -75,7 +75,8 @@ void addRows(CMyCListCtrl &list, const ReportRows &rows)
 
 } // namespace
 
-SessionDialog::SessionDialog(const DeviceSession &session, QWidget *parent) : CQDVDialog(parent)
+SessionDialog::SessionDialog(const DeviceSession &session, const CKestoAutoSettings &present, QWidget *parent)
+    : CQDVDialog(parent)
 {
     setWindowTitle(text(Txt::Session));
     auto *facts = new CMyCListCtrl;
@@ -83,9 +84,9 @@ SessionDialog::SessionDialog(const DeviceSession &session, QWidget *parent) : CQ
     facts->setColumnCount(2);
     facts->setHeaderHidden(true);
     facts->setMinimumWidth(420);
-    addRows(*facts, sessionRows(session));
+    addRows(*facts, sessionRows(session, present));
     (new QTreeWidgetItem(facts, {text(Txt::Settings)}))->setFont(0, look::font(10, true));
-    addRows(*facts, settingsRows(session.GetSettings(), SettingsVariant::History));
+    addRows(*facts, settingsRows(session.GetSettings(), SettingsVariant::History, present));
     facts->AdjustColonneWidth(look::margin);
 
     auto *row = new QHBoxLayout;

@@ -2,6 +2,7 @@
 
 #include "common/controls/dialogs/dialog_base.h"
 
+class CKestoAutoSettings;
 class DeviceSession;
 
 /// One session: its figures and settings, beside its time by pressure or by respiratory rate.
@@ -9,6 +10,6 @@ class SessionDialog : public CQDVDialog
 {
     Q_OBJECT
 public:
-    /// The session is read during this call only.
-    explicit SessionDialog(const DeviceSession &session, QWidget *parent = nullptr);
+    /// Session and settings, those of the device at present, are read during this call only.
+    SessionDialog(const DeviceSession &session, const CKestoAutoSettings &present, QWidget *parent = nullptr);
 };

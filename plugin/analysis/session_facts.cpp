@@ -12,7 +12,7 @@ bool hasMinutes(const DeviceSession &session)
     return session.Get_nbPointByDurationDFilter(AllMinutes) > 0;
 }
 
-ReportRows meanRows(const DeviceSession &session)
+ReportRows meanRows(const DeviceSession &session, const CKestoAutoSettings &present)
 {
     const auto measured = [&](double mean) { return hasMinutes(session) ? Figure(mean) : std::nullopt; };
     const ReportRow leak{text(Txt::AverageLeaks),
@@ -22,8 +22,7 @@ ReportRows meanRows(const DeviceSession &session)
         return {{text(Txt::AverageRespiratoryRate), rateText(measured(rate))}, leak};
     }
     const COUNTERS &counters = dynamic_cast<const CKestoAutoSession &>(session).Get_AllCounters()[AllMinutes];
-    return {{text(Txt::AveragePressure),
-             pressureText(session.GetSettings(), measured(meanOf(counters.PressureHistogram)))},
+    return {{text(Txt::AveragePressure), pressureText(present, measured(meanOf(counters.PressureHistogram)))},
             leak};
 }
 
@@ -42,7 +41,7 @@ const DeviceSession *sessionAt(const PeriodAnalysis &analysis, const CMyOleDateT
     return nullptr;
 }
 
-ReportRows sessionRows(const DeviceSession &session)
+ReportRows sessionRows(const DeviceSession &session, const CKestoAutoSettings &present)
 {
     ReportRows rows{{text(Txt::Start), session.GetDateTime().Format(text(Txt::DateTimePattern))},
                     {text(Txt::DeviceONDuration), hoursText(wholeMinutes(session.GetGlobalDuration()))},
@@ -50,7 +49,7 @@ ReportRows sessionRows(const DeviceSession &session)
                     {text(Txt::TimeInRamp), hoursText(static_cast<int>(session.GetTimeInRampe()))},
                     {text(Txt::MaskDisconnected), hoursText(static_cast<int>(session.GetTempsEnInfo01()))},
                     {text(Txt::State), session.SessionStateToString()}};
-    for (const ReportRow &row : meanRows(session))
+    for (const ReportRow &row : meanRows(session, present))
         rows.push_back(row);
 
     constexpr std::pair<Txt, SESSION_EVT_TYPE> events[] = {

@@ -2,6 +2,7 @@
 
 #include "plugin/reports/figures/report_texts.h"
 
+class CKestoAutoSettings;
 class DeviceSession;
 class PeriodAnalysis;
 
@@ -10,8 +11,8 @@ const DeviceSession *sessionAt(const PeriodAnalysis &analysis, const CMyOleDateT
 
 // Of one whole session: nothing is excluded.
 
-/// Start, durations, state, means and counts of events.
-ReportRows sessionRows(const DeviceSession &session);
+/// Start, durations, state, means and counts of events. Pressures have the unit of the present settings.
+ReportRows sessionRows(const DeviceSession &session, const CKestoAutoSettings &present);
 
 /// How its minutes were spread over the pressures; of a bilevel device, over the respiratory rates.
 struct TimeShares {

@@ -12,6 +12,7 @@
 #include <QCoreApplication>
 #include <QPointer>
 
+#include <algorithm>
 #include <optional>
 
 namespace
@@ -58,12 +59,24 @@ std::optional<CMyOleDateTime> lastSessionOnServer(const QString &device, QWidget
     return {};
 }
 
+/// Whether a session was recorded after the server's last one, but dated before it: the device's clock has
+/// been changed, and dates cannot tell what the server lacks.
+bool hasOlderDates(const CKestoAutoData &data, const Sessions &sessions, const CMyOleDateTime &lastOnServer)
+{
+    const std::vector<const CKestoBaseSession *> recorded = data.recorded();
+    const auto last = std::ranges::find(recorded, lastOnServer, &CKestoBaseSession::GetDateTime);
+    return last != recorded.end() && std::ranges::any_of(sessions, [&](const DeviceSession *session) {
+               return session->GetNumber() > (*last)->GetNumber() && session->GetDateTime() < lastOnServer;
+           });
+}
+
 /// None after Cancel.
-std::optional<Sessions> chooseSessions(Sessions sessions, const CMyOleDateTime &lastOnServer, QWidget *window)
+std::optional<Sessions> chooseSessions(const CKestoAutoData &data, Sessions sessions,
+                                       const CMyOleDateTime &lastOnServer, QWidget *window)
 {
     using Mode = SVR_SENDING_MODE;
     const QPointer<QWidget> alive(window);
-    const bool isKnown = lastOnServer.isSet();
+    const bool isKnown = lastOnServer.isSet() && !hasOlderDates(data, sessions, lastOnServer);
     const CMyOleDateTime firstNight = sessions.front()->GetNCDate();
     CDlgSendToServer dialog({isKnown ? lastOnServer.Format(text(Txt::DateHourPattern)) : QString(),
                              firstNight, sessions.back()->GetNCDate(), firstNight},
@@ -90,7 +103,7 @@ void uploadSessions(CKestoAutoData &data, QWidget *window)
         return Notifier::current().tell(text(Txt::NoDataAvailable));
     const QString device = data.GetSerialNumber().trimmed();
     const std::optional<CMyOleDateTime> last = lastSessionOnServer(device, window);
-    const std::optional<Sessions> chosen = last ? chooseSessions(all, *last, window) : std::nullopt;
+    const std::optional<Sessions> chosen = last ? chooseSessions(data, all, *last, window) : std::nullopt;
     if (!chosen)
         return;
     if (chosen->empty())

@@ -51,17 +51,19 @@ QByteArray uploadDocument(const CKestoAutoData &data, const std::vector<const De
     for (const DeviceSession *session : sessions)
         list.append(sessionObject(*session));
     const CKestoAutoSettings &settings = data.currentSettings();
-    const QJsonObject document{{"serial", data.GetSerialNumber().trimmed()},
-                               {"deviceType", static_cast<int>(data.GetDeviceType())},
-                               {"softwareVersion", data.GetSoftwareVersion()},
-                               {"downloadDate", serverText(data.GetDownloadDateTime())},
-                               {"settings", QString::fromLatin1(settings.GetSettingsStringFromProtocole())},
-                               {"userParams", QString::fromLatin1(settings.GetUserParams())},
-                               {"infos", QString::fromLatin1(data.GetInfosStackString())},
-                               {"errors", QString::fromLatin1(data.GetErrorsStackString())},
-                               {"hhErrors", QString::fromLatin1(data.GetErrorsHHStackString())},
-                               {"sdErrors", QString::fromLatin1(data.GetErrorsSDStackString())},
-                               {"sessions", list}};
+    QJsonObject document{{"serial", data.GetSerialNumber().trimmed()},
+                         {"deviceType", static_cast<int>(data.GetDeviceType())},
+                         {"softwareVersion", data.GetSoftwareVersion()},
+                         {"downloadDate", serverText(data.GetDownloadDateTime())},
+                         {"settings", QString::fromLatin1(settings.GetSettingsStringFromProtocole())},
+                         {"infos", QString::fromLatin1(data.GetInfosStackString())},
+                         {"errors", QString::fromLatin1(data.GetErrorsStackString())},
+                         {"hhErrors", QString::fromLatin1(data.GetErrorsHHStackString())},
+                         {"sdErrors", QString::fromLatin1(data.GetErrorsSDStackString())},
+                         {"sessions", list}};
+    // A memory card does not tell them.
+    if (!settings.holdsFactoryValues(CKestoAutoSettings::PressureUnitGroup))
+        document["userParams"] = QString::fromLatin1(settings.GetUserParams());
     return QJsonDocument(document).toJson(QJsonDocument::Compact);
 }
 

@@ -40,6 +40,7 @@ CNightCalendar::CNightCalendar(QWidget *parent)
         const auto nights = dayRange();
         const bool atEnd = !nights || position == m_scrollBar->maximum();
         m_topNight = atEnd ? std::nullopt : std::optional(nights->first + position);
+        m_openingNight.reset();
         update();
     });
     connect(m_withdrawButton, &MyButton::clicked, this, &CNightCalendar::withdrawClicked);
@@ -105,6 +106,12 @@ void CNightCalendar::SelectItems(const CMyOleDateTime &first, const CMyOleDateTi
     emit selectionChanged();
 }
 
+void CNightCalendar::OpenOn(const CMyOleDateTime &night)
+{
+    m_openingNight = dayIfSet(night);
+    changed();
+}
+
 void CNightCalendar::EnsureVisible(const CMyOleDateTime &night)
 {
     const auto day = dayIfSet(night);
@@ -149,8 +156,12 @@ ChartPage CNightCalendar::screenPage() const
     const auto nights = dayRange();
     if (!nights)
         return {};
-    const bool known = m_topNight && nights->contains(*m_topNight);
-    return {.scrolled = known ? *m_topNight - nights->first : nights->count()};
+    if (m_topNight && nights->contains(*m_topNight))
+        return {.scrolled = *m_topNight - nights->first};
+    if (m_openingNight && nights->contains(*m_openingNight))
+        if (const auto layout = layoutIn(GetDrawRect(), Medium::Screen, {}))
+            return {.scrolled = *m_openingNight + 1 - nights->first - layout->nightsPerPage()};
+    return {.scrolled = nights->count()};
 }
 
 bool CNightCalendar::drawContent(Canvas &canvas, const CDoubleRect &area, const ChartPage &page) const

@@ -37,8 +37,10 @@ public:
     /// Cut to the calendar's nights. Sends selectionChanged(): answer that with a list of days.
     void SelectItems(const CMyOleDateTime &first, const CMyOleDateTime &last,
                      bool ensureVisible = true) override;
+    /// That night stands in the last row until somebody scrolls; without a call the latest one does.
+    void OpenOn(const CMyOleDateTime &night);
     /// A night out of view becomes the top row, as far as the nights reach. Without effect until the
-    /// calendar has been painted with data: it always opens on the latest nights.
+    /// calendar has been painted with data.
     void EnsureVisible(const CMyOleDateTime &night) override;
     int pageCount(const CDoubleRect &area) const override;
 
@@ -80,7 +82,7 @@ private:
     quint16 m_language;
     QScrollBar *m_scrollBar;
     MyButton *m_withdrawButton, *m_scrollButton;
-    /// The night wanted in the top row; without one, the last night stands in the last row.
-    std::optional<int> m_topNight;
+    /// The night wanted in the top row; without one, that of OpenOn() or the latest stands in the last row.
+    std::optional<int> m_topNight, m_openingNight;
     bool m_seenWithData = false;
 };

@@ -155,7 +155,7 @@ void DlgEditionReport::chooseModel(const QString &name)
 
 void DlgEditionReport::saveModel()
 {
-    ReportModel model{m_models->currentText().trimmed(), {}};
+    ReportModel model{modelName(), {}};
     for (int i = 0; i < m_items->topLevelItemCount(); ++i) {
         const QTreeWidgetItem &row = *m_items->topLevelItem(i);
         model.items.push_back({typeOf(row), row.checkState(Caption) == Qt::Checked});
@@ -196,6 +196,11 @@ void DlgEditionReport::updateControls()
     m_period->SelectPeriod(code);
     m_periodPanel->setVisible(!code.isEmpty());
     okButton()->setEnabled(!GetItemToPrint().empty());
+}
+
+QString DlgEditionReport::modelName() const
+{
+    return m_models->currentText().trimmed();
 }
 
 std::vector<PrintItem> DlgEditionReport::GetItemToPrint() const

@@ -21,6 +21,8 @@ public:
 
     /// The ticked ones, in order.
     std::vector<PrintItem> GetItemToPrint() const;
+    /// As it stands in the box, saved or not.
+    QString modelName() const;
 
 private:
     void addModelRow(QGridLayout &grid);

@@ -34,7 +34,7 @@ constexpr ItemKind itemKinds[] = {{PatientInformation, "Info", Txt::PatientInfor
                                   {GlobalInformation, "Global", Txt::GlobalInformation}};
 const QString families[] = {"Auto_", "Std_", "Bil_"};
 const QString listName = QStringLiteral("ListModel"), currentKey = QStringLiteral("currentModele"),
-              orderKey = QStringLiteral("Order");
+              orderKey = QStringLiteral("Order"), standardKey = QStringLiteral("Synthesis");
 
 const ItemKind &kindOf(PRINT_ITEM_TYPE type)
 {
@@ -51,11 +51,24 @@ const ItemKind *kindNamed(const QString &key)
     return kind == std::end(itemKinds) ? nullptr : kind;
 }
 
+// The standard model is shown in the language of the interface, and stored under one name in all of them.
+
+QString shownName(const QString &stored)
+{
+    return isSameIgnoringCase(stored, standardKey) ? text(Txt::Synthesis) : stored;
+}
+
+QString storedName(const QString &shown)
+{
+    return isSameIgnoringCase(shown, text(Txt::Synthesis)) ? standardKey : shown;
+}
+
 QString nameKey(qsizetype index)
 {
     return "param" + QString::number(index);
 }
 
+/// As they are stored.
 QStringList listedNames(const ProfileFile &file, const QString &family)
 {
     QStringList names;
@@ -75,7 +88,7 @@ ReportModel readModel(const ProfileFile &file, const QString &family, const QStr
     QStringList order = storedOrder(file, family + name);
     for (const ItemKind &kind : itemKinds)
         order << kind.key;
-    ReportModel model{name, {}};
+    ReportModel model{shownName(name), {}};
     for (const QString &key : order) {
         const ItemKind *kind = kindNamed(key);
         if (kind && std::ranges::count(model.items, kind->type, &ReportModel::Item::type) == 0)
@@ -110,11 +123,17 @@ std::vector<std::pair<QString, QString>> keysOf(const ReportModel &model)
 void writeModel(const QString &family, const ReportModel &model)
 {
     ProfileFile &profile = appProfile();
+    const QString name = storedName(model.name);
     for (const auto &[key, value] : keysOf(model))
-        profile.setText(family + model.name, key, value);
+        profile.setText(family + name, key, value);
     const QStringList names = listedNames(profile, family);
-    if (!names.contains(model.name, Qt::CaseInsensitive))
-        profile.setText(family + listName, nameKey(names.size()), model.name);
+    if (!names.contains(name, Qt::CaseInsensitive))
+        profile.setText(family + listName, nameKey(names.size()), name);
+}
+
+void writeCurrentName(const QString &family, const QString &name)
+{
+    appProfile().setText(family + listName, currentKey, storedName(name));
 }
 
 /// All changes reach the profile, or none.
@@ -166,7 +185,7 @@ ReportModel CReportTemplateManager::currentModel(const QString &family)
 {
     const ReportModel standard = ReportModel::standard();
     const std::vector<ReportModel> stored = models(family);
-    for (const QString &name : {appProfile().text(family + listName, currentKey), standard.name})
+    for (const QString &name : {shownName(appProfile().text(family + listName, currentKey)), standard.name})
         for (const ReportModel &model : stored)
             if (isSameIgnoringCase(model.name, name))
                 return model;
@@ -176,7 +195,7 @@ ReportModel CReportTemplateManager::currentModel(const QString &family)
 
 bool CReportTemplateManager::setCurrentModel(const QString &family, const QString &name)
 {
-    return changeProfile([&] { appProfile().setText(family + listName, currentKey, name); });
+    return changeProfile([&] { writeCurrentName(family, name); });
 }
 
 bool CReportTemplateManager::saveModel(const QString &family, const ReportModel &model)
@@ -186,7 +205,7 @@ bool CReportTemplateManager::saveModel(const QString &family, const ReportModel 
         return false;
     }
     return changeProfile([&] {
-        appProfile().setText(family + listName, currentKey, model.name);
+        writeCurrentName(family, model.name);
         writeModel(family, model);
     });
 }
@@ -209,9 +228,9 @@ bool CReportTemplateManager::ExportReportModelinFile(const QString &path) const
         content += '[' + family + listName + "]\n";
         content += currentKey + '=' + appProfile().text(family + listName, currentKey).simplified() + '\n';
         for (qsizetype i = 0; i < std::ssize(stored); ++i)
-            content += nameKey(i) + '=' + stored[i].name + '\n';
+            content += nameKey(i) + '=' + storedName(stored[i].name) + '\n';
         for (const ReportModel &model : stored) {
-            content += '[' + family + model.name + "]\n";
+            content += '[' + family + storedName(model.name) + "]\n";
             for (const auto &[key, value] : keysOf(model))
                 content += key + '=' + value + '\n';
         }
@@ -241,7 +260,7 @@ bool CReportTemplateManager::ImportReportModelfromFile(const QString &path)
     return changeProfile([&] {
         for (const auto &[family, model] : found) {
             if (appProfile().text(family + listName, currentKey).isEmpty())
-                appProfile().setText(family + listName, currentKey, model.name);
+                writeCurrentName(family, model.name);
             writeModel(family, model);
         }
     });

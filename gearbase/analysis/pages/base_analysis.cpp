@@ -85,6 +85,7 @@ bool CKestoBaseAnalysis::ShowReport(ANALYSIS_REPORT report)
     if (CKestoReportChildWnd *former = shownPage(); former && former != next)
         former->UpDateParentViewPosition();
     m_shownReport = report;
+    selectChosenDays();
     m_calendar->setVisible(report != ANALYSIS_REPORT::Oximetry);
     m_stack->setCurrentWidget(next);
     updateShownPage();
@@ -150,7 +151,7 @@ void CKestoBaseAnalysis::chooseDaysBySettings()
         return;
     m_settingsRows = dialog.GetItemsChecked();
     if (period->end == records.back()->GetNCDate().GetTruncate('d'))
-        m_calendar->GetLastDateItem(period->end); // the last settings hold to the end
+        period->end = lastDayInUse(); // the last settings hold to the end
     chooseDays(daysBetween(period->start, period->end));
 }
 
@@ -181,11 +182,8 @@ void CKestoBaseAnalysis::editParameters(const AnalyzeParameters &present, CSLDat
         return;
     applyParameters(sheet.GetAP());
 
-    // A page that selects its own nights must not take those of the user.
-    const Days days = selectedDays();
-    for (const auto &[report, page] : m_pages) {
+    selectChosenDays();
+    for (const auto &[report, page] : m_pages)
         page->UpdateReport();
-        select(days);
-    }
     updateShownPage();
 }

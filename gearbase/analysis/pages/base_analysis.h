@@ -41,8 +41,12 @@ protected:
     /// Null for a report that the family does not have.
     virtual std::unique_ptr<CKestoReportChildWnd> makePage(ANALYSIS_REPORT report) = 0;
     virtual const Days &selectedDays() const = 0;
+    /// Where the offered period ends.
+    virtual CMyOleDateTime lastDayInUse() const = 0;
     /// The user's choice; days outside the analysis period are dropped. selectionChanged() must follow.
     virtual void select(Days days) = 0;
+    /// In place of what a page selected for itself: the days that the user chose last. Like select().
+    virtual void selectChosenDays() = 0;
     /// The nights in which settings changed, oldest first: the last record of each, dated with that night.
     virtual SettingsList FillDlgSettingsBuffer() const = 0;
     /// One for each merged download that has flow.

@@ -104,7 +104,17 @@ public:
     CKestoBaseSession *GetNotOKSession(int index) const;
     const DateFilteredArray<CKestoBaseSession> &sessions() const { return m_sessions; }
     const DateFilteredArray<CKestoBaseSettings> &settings() const { return m_settings; }
+    /// All sessions that were decoded, also those set aside, the one recorded last first.
+    std::vector<const CKestoBaseSession *> recorded() const;
     CMyOleDateTime GetLastSessionNCDate() const override;
+    struct Nights {
+        CMyOleDateTime first, last;
+    };
+    /// From the day of first use to the day of the download, whatever the period shown: a wrong clock has
+    /// dated the others. All when that leaves none; nothing without a session.
+    std::optional<Nights> nightsInUse() const;
+    /// The last one that was over when the data were read; not set without a download date.
+    CMyOleDateTime nightBeforeDownload() const;
 
     /// A session that the list does not accept goes to the invalid ones; the answers are those of
     /// DateFilteredArray.
@@ -141,7 +151,8 @@ public:
     {
         return m_sessions.GetFilterBounds(from, to);
     }
-    /// Tells the user how many sessions were set aside because others overlap them.
+    /// Tells the user how many sessions are not shown: others overlap them, or they have no date or sound
+    /// data.
     void DisplaySessionOverlapProblem() const;
 
     // Stacks

@@ -26,6 +26,11 @@ void collapseRepeated(DateFilteredArray<CKestoBaseSettings> &settings)
     }
 }
 
+std::unique_ptr<CKestoBaseSession> copyOf(const CKestoBaseSession &session)
+{
+    return std::unique_ptr<CKestoBaseSession>(dynamic_cast<CKestoBaseSession *>(session.clone().release()));
+}
+
 } // namespace
 
 int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
@@ -47,6 +52,8 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
     m_notes += other->m_notes;
 
     m_sessions.AddAllFrom(other->m_sessions);
+    for (const auto &session : other->m_invalidSessions)
+        AddInvalidSession(copyOf(*session));
     m_settings.AddAllFrom(other->m_settings);
     collapseRepeated(m_settings);
     m_infos.AddAllFrom(other->m_infos);
@@ -77,8 +84,12 @@ void CKestoBaseData::SetFilterBounds(const CMyOleDateTime &from, const CMyOleDat
 
 void CKestoBaseData::DisplaySessionOverlapProblem() const
 {
-    const int rejected = m_sessions.GetRejectedCount();
-    if (rejected > 0)
-        Notifier::current().tell(formatText(Txt::TheProgramHasDetectedAnOverlappingSession, rejected) + '\n' +
-                                 text(Txt::TheTimeChangeOfTheDeviceCan));
+    QStringList lines;
+    if (const int rejected = m_sessions.GetRejectedCount(); rejected > 0)
+        lines << formatText(Txt::TheProgramHasDetectedAnOverlappingSession, rejected)
+              << text(Txt::TheTimeChangeOfTheDeviceCan);
+    if (const int invalid = GetNotOKSessionCount(); invalid > 0)
+        lines << formatText(Txt::SessionsNotShown, invalid);
+    if (!lines.isEmpty())
+        Notifier::current().tell(lines.join('\n'));
 }

@@ -114,6 +114,17 @@ CKestoBaseSession *CKestoBaseData::GetNotOKSession(int index) const
                                           : nullptr;
 }
 
+std::vector<const CKestoBaseSession *> CKestoBaseData::recorded() const
+{
+    std::vector<const CKestoBaseSession *> all;
+    for (const auto *list : {&m_sessions.elements(), &m_sessions.rejected(), &m_invalidSessions})
+        for (const auto &session : *list)
+            all.push_back(session.get());
+    std::ranges::stable_sort(all, {}, &CKestoBaseSession::GetNumber);
+    std::ranges::reverse(all);
+    return all;
+}
+
 int CKestoBaseData::AddSession(std::unique_ptr<CKestoBaseSession> session)
 {
     using Sessions = DateFilteredArray<CKestoBaseSession>;
@@ -130,10 +141,8 @@ int CKestoBaseData::AddInvalidSession(std::unique_ptr<CKestoBaseSession> session
     constexpr int notAccepted = -1;
     if (!session)
         return notAccepted;
-    const CMyOleDateTime start = session->GetDateTime();
-    const bool known = start.isValid() && std::ranges::any_of(m_invalidSessions, [&](const auto &other) {
-                           return other->GetDateTime() == start && *other == *session;
-                       });
+    const bool known =
+        std::ranges::any_of(m_invalidSessions, [&](const auto &other) { return *other == *session; });
     if (!known)
         m_invalidSessions.push_back(std::move(session));
     return notAccepted;

@@ -29,20 +29,6 @@ bool isMarked(const CKestoBaseSession &session, unsigned curve, unsigned minute)
     return (session.GetCurveData(curve, minute) & settingsChangeMark) != 0;
 }
 
-/// All that were decoded, also those set aside, the newest of the device's ring first.
-std::vector<const CKestoBaseSession *> inRingOrder(const CKestoBaseData &data)
-{
-    std::vector<const CKestoBaseSession *> all;
-    for (const auto *list : {&data.sessions().elements(), &data.sessions().rejected()})
-        for (const auto &session : *list)
-            all.push_back(session.get());
-    for (int i = 0; i < data.GetNotOKSessionCount(); ++i)
-        all.push_back(data.GetNotOKSession(i));
-    std::ranges::stable_sort(all, {}, &CKestoBaseSession::GetNumber);
-    std::ranges::reverse(all);
-    return all;
-}
-
 const CKestoAutoSettings *settingsOf(const CKestoBaseSession &session)
 {
     const auto *device = dynamic_cast<const DeviceSession *>(&session);
@@ -179,7 +165,7 @@ void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
 void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
 {
     // The last one recorded, whatever its date says: the device's clock may have been put back.
-    const std::vector<const CKestoBaseSession *> all = inRingOrder(*this);
+    const std::vector<const CKestoBaseSession *> all = recorded();
     const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
     if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
         m_currentSettings = *settings;
@@ -265,7 +251,7 @@ void CKestoAutoData::GetSettingsDatesArray(std::vector<CMyOleDateTime> &dates,
         dates.push_back(start.isValid() ? start + CMyOleDateTimeSpan::fromSeconds(minutes * 60.0)
                                         : std::exchange(nextStart, CMyOleDateTime::invalid()));
     };
-    const std::vector<const CKestoBaseSession *> all = inRingOrder(*this);
+    const std::vector<const CKestoBaseSession *> all = recorded();
     for (const CKestoBaseSession *session : all) {
         for (unsigned minute = session->Get1mnBlocNumber(); minute-- > 0;)
             if (isMarked(*session, curve, minute))

@@ -7,8 +7,10 @@
 
 #include <QDate>
 #include <QLocale>
+#include <QRegularExpression>
 #include <QTime>
 
+#include <algorithm>
 #include <vector>
 
 namespace
@@ -23,18 +25,27 @@ struct Column {
     QString (*value)(const Session &);
 };
 
+/// In the form of the computer, but always with the whole year.
 QString date(const CKestoBaseSession &session)
 {
+    static const QRegularExpression year("y+");
     const CMyOleDateTime::Fields f = session.GetDateTime().fields();
+    const QLocale locale = QLocale::system();
     return f.year < 0 ? text(Txt::InvalidDateTime)
-                      : QLocale::system().toString(QDate(f.year, f.month, f.day), QLocale::ShortFormat);
+                      : locale.toString(QDate(f.year, f.month, f.day),
+                                        locale.dateFormat(QLocale::ShortFormat).replace(year, "yyyy"));
 }
 
+/// In the form of the computer, but always with the seconds, written as the minutes are.
 QString timeOfDay(const CKestoBaseSession &session)
 {
+    static const QRegularExpression minutes("([^'\\w]?)(m+)(?!.*s)");
     const CMyOleDateTime::Fields f = session.GetDateTime().fields();
-    return f.year < 0 ? text(Txt::InvalidDateTime)
-                      : QLocale::system().toString(QTime(f.hour, f.minute, f.second), QLocale::ShortFormat);
+    const QLocale locale = QLocale::system();
+    return f.year < 0
+               ? text(Txt::InvalidDateTime)
+               : locale.toString(QTime(f.hour, f.minute, f.second),
+                                 locale.timeFormat(QLocale::ShortFormat).replace(minutes, "\\1\\2\\1ss"));
 }
 
 QString usage(const CKestoBaseSession &session)
@@ -51,11 +62,6 @@ QString minutesAsTime(unsigned minutes)
 QString number(unsigned value)
 {
     return QString::number(value);
-}
-
-QString level(bool present, int value)
-{
-    return present ? text(Txt::Level) + ' ' + QString::number(value) : text(Txt::Missing);
 }
 
 /// Prescribed, lowest and highest pressure: the columns that the mode does not use hold a dash.
@@ -144,14 +150,9 @@ constexpr Column<CBrivoBilevelSession> bilevelColumns[] = {
     {Txt::RampPressure,
      [](const auto &s) { return QString::number(s.GetSettings().GetPairoComfortPressure()); }},
     {Txt::PatientCircuit, [](const auto &s) { return s.GetSettings().GetCalibString(); }},
-    {Txt::Humidifier,
-     [](const auto &s) {
-         return level(s.GetSettings().IsHumidifierPCB(), s.GetSettings().GetHumidifierLevel());
-     }},
-    {Txt::HeatedTube,
-     [](const auto &s) {
-         return level(s.GetSettings().GetHeatedTubePlugged(), s.GetSettings().GetHeatedTubeLevel());
-     }},
+    // The record of a session does not tell them.
+    {Txt::Humidifier, [](const auto &) { return QString(g_NoValueText); }},
+    {Txt::HeatedTube, [](const auto &) { return QString(g_NoValueText); }},
 };
 
 template <typename Session, std::size_t count>
@@ -172,24 +173,45 @@ void appendTable(QString &out, const Column<Session> (&columns)[count],
     out += lineEnd;
 }
 
+using Sessions = std::vector<const CKestoBaseSession *>;
+
+/// The accepted ones whatever the period shown, then those set aside for an overlap.
+Sessions datedSessions(const CKestoAutoData &data)
+{
+    Sessions all;
+    for (const auto *list : {&data.sessions().elements(), &data.sessions().rejected()})
+        for (const auto &session : *list)
+            all.push_back(session.get());
+    return all;
+}
+
+void appendTable(QString &out, const CKestoAutoData &data, const Sessions &sessions)
+{
+    if (isBilevel(data.GetDeviceType()))
+        appendTable(out, bilevelColumns, sessions);
+    else
+        appendTable(out, autoColumns, sessions);
+}
+
 } // namespace
 
 void CKestoAutoData::ASCIIExport(QString &out) const
 {
-    // The accepted sessions whatever the period shown, then those set aside for an overlap, then the invalid
-    // ones.
-    std::vector<const CKestoBaseSession *> all;
-    for (const auto &session : sessions().elements())
-        all.push_back(session.get());
-    for (const auto &session : sessions().rejected())
-        all.push_back(session.get());
+    Sessions all = datedSessions(*this);
     for (int i = 0; i < GetNotOKSessionCount(); ++i)
         all.push_back(GetNotOKSession(i));
+    appendTable(out, *this, all);
+}
 
-    if (isBilevel(GetDeviceType()))
-        appendTable(out, bilevelColumns, all);
-    else
-        appendTable(out, autoColumns, all);
+QString sessionTable(const CKestoAutoData &data, const std::vector<CMyOleDateTime> &nights)
+{
+    Sessions sessions = datedSessions(data);
+    std::erase_if(sessions, [&](const CKestoBaseSession *session) {
+        return !std::ranges::binary_search(nights, session->GetNCDate());
+    });
+    QString table;
+    appendTable(table, data, sessions);
+    return table;
 }
 
 QString GetIndexString(bool perHour, bool withCount, int count, float value)

@@ -37,5 +37,5 @@ void OnExportText(CommandContext &context)
     } catch (const FileError &error) {
         return context.tell(QString::fromUtf8(error.what()));
     }
-    context.ShowOperationDone();
+    context.tell(formatText(Txt::SeenSessionsWritten, static_cast<int>(context.data.recorded().size())));
 }

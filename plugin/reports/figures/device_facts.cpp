@@ -3,28 +3,33 @@
 #include "common/foundation/values/device_values.h"
 #include "plugin/device/download/download_data.h"
 
-#include <algorithm>
-
 namespace
 {
 
 constexpr QLatin1StringView unknown("-");
 
-/// The nights from the configuration of the device to the end of its last session.
+/// The nights from the configuration of the device to the last one in use.
 struct GlobalPeriod {
     CMyOleDateTime first, last;
     int days = 0;
 };
 
+/// Not set when it lies behind the nights in use: a wrong clock has dated one or the other.
+CMyOleDateTime configurationDate(const CKestoAutoData &data)
+{
+    const CMyOleDateTime date = data.GetDateTime1stCompliance();
+    const auto used = data.nightsInUse();
+    return used && date.GetNCDate() > used->last ? CMyOleDateTime() : date;
+}
+
 std::optional<GlobalPeriod> globalPeriod(const CKestoAutoData &data)
 {
-    const auto &sessions = data.sessions().elements();
-    if (sessions.empty() || !data.GetDateTime1stCompliance().isSet())
+    const auto used = data.nightsInUse();
+    const CMyOleDateTime configured = configurationDate(data);
+    if (!used || !configured.isSet())
         return {};
-    const CMyOleDateTime first = data.GetDateTime1stCompliance().GetNCDate();
-    const CMyOleDateTime last =
-        (sessions.back()->GetDateTime() + sessions.back()->GetGlobalDuration()).GetNCDate();
-    return GlobalPeriod{first, last, std::max((last - first).GetDays() + 1, 1)};
+    const CMyOleDateTime first = configured.GetNCDate();
+    return GlobalPeriod{first, used->last, (used->last - first).GetDays() + 1};
 }
 
 QString spanText(const CMyOleDateTimeSpan &span)
@@ -79,7 +84,7 @@ ReportRows deviceFacts(const CKestoAutoData &data)
             {text(Txt::AverageUsageTimeDay),
              period && period->days > 1 && usage.isValid() ? perDayText(usage, *period) : unknown},
             {},
-            {text(Txt::ConfigurationDate), momentText(data.GetDateTime1stCompliance(), unknown)},
+            {text(Txt::ConfigurationDate), momentText(configurationDate(data), unknown)},
             {text(Txt::DownloadDate), momentText(data.GetDownloadDateTime(), text(Txt::InvalidData))},
             {text(Txt::TotalNumberOfSessions), QString::number(sessions)},
             {text(Txt::AverageNumberOfSessionsDay),

@@ -45,7 +45,7 @@ PeriodAnalysis::PeriodAnalysis(std::shared_ptr<CKestoAutoData> data, std::shared
     buildNights();
     countNights();
     buildDays();
-    m_selectedDays = m_allDays;
+    m_selectedDays = m_chosenDays = m_daysInUse;
     buildSelection();
 }
 
@@ -75,15 +75,19 @@ void PeriodAnalysis::buildNights()
 void PeriodAnalysis::buildDays()
 {
     if (CMyOleDateTime from, to; m_data->GetFilterBounds(from, to)) {
-        m_allDays = daysBetween(dayNumber(from), dayNumber(to));
+        m_allDays = m_daysInUse = daysBetween(dayNumber(from), dayNumber(to));
         return;
     }
-    if (m_nights.empty())
+    const auto used = m_data->nightsInUse();
+    if (m_nights.empty() || !used)
         return;
-    int last = dayOf(m_nights.back());
+    const int firstUsed = dayNumber(used->first);
+    int lastUsed = dayNumber(used->last);
     if (CIniMgr::AnalysisPeriodEndIsDLDDate() && m_data->GetDownloadDateTime().isSet())
-        last = std::max(last, dayNumber(m_data->GetDownloadDateTime()));
-    m_allDays = daysBetween(dayOf(m_nights.front()), last);
+        lastUsed = std::max(lastUsed, dayNumber(m_data->nightBeforeDownload()));
+    m_allDays =
+        daysBetween(std::min(dayOf(m_nights.front()), firstUsed), std::max(dayOf(m_nights.back()), lastUsed));
+    m_daysInUse = daysBetween(firstUsed, lastUsed);
 }
 
 void PeriodAnalysis::buildSelection()
@@ -131,7 +135,7 @@ void PeriodAnalysis::setParameters(const AnalyzeParameters &parameters)
     emit changed();
 }
 
-bool PeriodAnalysis::select(Days days)
+bool PeriodAnalysis::select(Days days, By whom)
 {
     std::erase_if(days, [this](const CMyOleDateTime &day) {
         return !day.isValid() || !std::ranges::binary_search(m_allDays, dayNumber(day), {}, dayNumber);
@@ -140,6 +144,8 @@ bool PeriodAnalysis::select(Days days)
         day = CMyOleDateTime(static_cast<double>(dayNumber(day)));
     std::ranges::sort(days, {}, dayNumber);
     days.erase(std::ranges::unique(days, {}, dayNumber).begin(), days.end());
+    if (whom == By::User)
+        m_chosenDays = days;
     if (std::ranges::equal(days, m_selectedDays, {}, dayNumber, dayNumber))
         return false;
 
@@ -149,12 +155,13 @@ bool PeriodAnalysis::select(Days days)
     return true;
 }
 
-bool PeriodAnalysis::select(const CMyOleDateTime &first, const CMyOleDateTime &last)
+bool PeriodAnalysis::select(const CMyOleDateTime &first, const CMyOleDateTime &last, By whom)
 {
     if (m_allDays.empty() || !first.isValid() || !last.isValid() || dayNumber(first) > dayNumber(last))
         return false;
     return select(daysBetween(std::max(dayNumber(first), dayNumber(m_allDays.front())),
-                              std::min(dayNumber(last), dayNumber(m_allDays.back()))));
+                              std::min(dayNumber(last), dayNumber(m_allDays.back()))),
+                  whom);
 }
 
 std::vector<const DeviceSession *> PeriodAnalysis::selectedSessions() const
@@ -167,9 +174,8 @@ std::vector<const DeviceSession *> PeriodAnalysis::selectedSessions() const
 
 const CKestoAutoSettings *PeriodAnalysis::latestSettings() const
 {
-    if (m_selectedNights.empty() || dayOf(*m_selectedNights.back()) != dayNumber(m_selectedDays.back()))
-        return nullptr;
-    return &m_period->GetSessionPtrAt(m_period->GetSessionCount() - 1)->GetSettings();
+    const int sessions = m_period->GetSessionCount();
+    return sessions > 0 ? &m_period->GetSessionPtrAt(sessions - 1)->GetSettings() : nullptr;
 }
 
 QString PeriodAnalysis::GetIAHTypeString() const

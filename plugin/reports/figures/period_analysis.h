@@ -20,7 +20,7 @@ class PeriodAnalysis : public QObject
 {
     Q_OBJECT
 public:
-    /// All days are selected. Without a patient the parameters are those of the profile.
+    /// The days in use are selected. Without a patient the parameters are those of the profile.
     PeriodAnalysis(std::shared_ptr<CKestoAutoData> data, std::shared_ptr<CSLDataPatient> patient);
 
     CKestoAutoData &data() const { return *m_data; }
@@ -36,6 +36,8 @@ public:
 
     /// The analysis period, days without use included.
     const Days &allDays() const { return m_allDays; }
+    /// Without those that only a wrong clock has added; all of a period that was chosen before.
+    const Days &daysInUse() const { return m_daysInUse; }
     struct Night {
         std::unique_ptr<DevicePeriod> figures; ///< dated noon; ramp and time over the limit leak always count
         double index = 0, leakPercentile = 0;  ///< meaningless when the mask was never on
@@ -45,10 +47,14 @@ public:
 
     const Days &selectedDays() const { return m_selectedDays; }
     bool isAllSelected() const { return m_selectedDays.size() == m_allDays.size(); }
+    /// What a page or a printed item selects for itself holds until selectChosenDays().
+    enum class By { User, Page };
     /// Dates count by their calendar day; those outside allDays() are dropped. False, and no signal, when
     /// the selection is as before.
-    bool select(Days days);
-    bool select(const CMyOleDateTime &first, const CMyOleDateTime &last);
+    bool select(Days days, By whom = By::User);
+    bool select(const CMyOleDateTime &first, const CMyOleDateTime &last, By whom = By::User);
+    /// Those that the user chose last.
+    bool selectChosenDays() { return select(Days(m_chosenDays)); }
     const std::vector<const Night *> &selectedNights() const { return m_selectedNights; }
     std::vector<const DeviceSession *> selectedSessions() const;
 
@@ -59,7 +65,7 @@ public:
     bool hasMinutes() const { return m_period->Get_Current_Index_Denominator() > 0; }
     double pressurePercentile() const { return m_pressurePercentile; } ///< tenths of cmH2O
     double leakPercentile() const { return m_leakPercentile; }         ///< hundredths of l/s
-    /// Null when the last selected day has no session.
+    /// Those of the last selected session; null without any.
     const CKestoAutoSettings *latestSettings() const;
     /// Which events the index counts.
     QString GetIAHTypeString() const;
@@ -82,7 +88,7 @@ private:
     std::shared_ptr<CKestoAutoData> m_data;
     std::shared_ptr<CSLDataPatient> m_patient;
     AnalyzeParameters m_parameters;
-    Days m_allDays, m_selectedDays;
+    Days m_allDays, m_daysInUse, m_selectedDays, m_chosenDays;
     std::vector<Night> m_nights;
     std::vector<const Night *> m_selectedNights;
     std::unique_ptr<DevicePeriod> m_period;

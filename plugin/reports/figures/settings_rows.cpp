@@ -82,8 +82,11 @@ std::vector<const CKestoAutoSettings *> inForce(const PeriodAnalysis &analysis,
 
 } // namespace
 
-ReportRows settingsRows(const CKestoAutoSettings &settings, SettingsVariant variant)
+ReportRows settingsRows(const CKestoAutoSettings &record, SettingsVariant variant,
+                        const CKestoAutoSettings &present)
 {
+    CKestoAutoSettings settings(record);
+    settings.SetPressureUnit(present.GetPressureUnit());
     if (!settings.IsBilevel())
         return autoRows(settings, variant);
     ReportRows rows;

@@ -13,7 +13,9 @@ enum class SettingsVariant {
     History,    ///< list of settings: minimum first
     Recording   ///< as History, and a device that knows only constant pressure names its mode, too
 };
-ReportRows settingsRows(const CKestoAutoSettings &settings, SettingsVariant variant);
+/// Past records hold no unit of pressure: the one of the device's present settings counts.
+ReportRows settingsRows(const CKestoAutoSettings &record, SettingsVariant variant,
+                        const CKestoAutoSettings &present);
 
 // The records in force, newest first; all of the analysis period when all its days are selected.
 

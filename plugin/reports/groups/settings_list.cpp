@@ -15,6 +15,7 @@ void FillSettingsList(ReportWriter &writer, const PeriodAnalysis &analysis,
         writer.content().AddGroup(text(Txt::NoDataAvailable));
     } else {
         for (const CKestoAutoSettings *record : records)
-            addListGroup(writer, record->GetDateTime().FormatDateTime(false), settingsRows(*record, variant));
+            addListGroup(writer, record->GetDateTime().FormatDateTime(false),
+                         settingsRows(*record, variant, analysis.data().currentSettings()));
     }
 }

@@ -119,9 +119,8 @@ void AddAnalysisPeriodGroup(ReportWriter &writer, const PeriodAnalysis &analysis
 void AddLastSettingsGroup(ReportWriter &writer, const PeriodAnalysis &analysis)
 {
     const int group = startGroup(writer, text(Txt::LatestSettingsForThePeriod));
-    const CKestoAutoSettings *settings = analysis.latestSettings();
-    const ReportRows rows = settings ? settingsRows(*settings, SettingsVariant::Statistics)
-                                     : ReportRows{{text(Txt::NoDataAvailable), blank}};
+    const ReportRows rows = settingsRows(*analysis.latestSettings(), SettingsVariant::Statistics,
+                                         analysis.data().currentSettings());
     const CTextBox lead = reportStyle::lead(), item = reportStyle::item();
     for (const auto &[caption, value] : rows)
         writer.addRow(group, caption, value, caption == text(Txt::Mode) ? lead : item);
@@ -296,6 +295,7 @@ void AddPressuresGroup(ReportWriter &writer, const PeriodAnalysis &analysis)
     }
 }
 
+/// Only with a session in the selection.
 void addFigures(ReportWriter &writer, const PeriodAnalysis &analysis)
 {
     AddLastSettingsGroup(writer, analysis);

@@ -3,6 +3,8 @@
 #include "common/graphs/calendars/night_calendar.h"
 #include "plugin/reports/figures/night_values.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -60,6 +62,9 @@ NightCalendarPage::NightCalendarPage(PeriodAnalysis &analysis, QWidget *parent)
     m_calendar->SetDaysFont(font);
     m_calendar->SetCurvesLegendsFont(font, 8, TXT_FONT_STYLE::Normal);
 
+    if (const auto used = analysis.data().nightsInUse())
+        m_calendar->OpenOn(used->last);
+
     connect(m_calendar, &CNightCalendar::selectionChanged, this, &NightCalendarPage::takeCalendarSelection);
     connect(m_calendar, &CNightCalendar::withdrawClicked, this, &NightCalendarPage::OnWithdrawReport);
     connect(m_calendar, &CNightCalendar::symbolDoubleClicked, this, &NightCalendarPage::recordingRequested);
@@ -81,7 +86,10 @@ void NightCalendarPage::UpdateSelection(const Days &days)
 {
     if (!takeSelectionUpdate())
         return;
-    m_calendar->SelectItems(days);
+    // The same selection leaves the nights where they stand.
+    if (!std::ranges::equal(m_calendar->GetSelectedItems(), days, {}, &CMyOleDateTime::value,
+                            &CMyOleDateTime::value))
+        m_calendar->SelectItems(days);
     FillReport();
 }
 

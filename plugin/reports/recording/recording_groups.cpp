@@ -128,16 +128,17 @@ void addLeakGroup(const RecordingReport &report, const Calculator &figures)
     UpdateAnchoredLeaksGraph(report.writer, group, figures.GetLeakByPressure());
 }
 
-void AddReportSettingGroupPart(const RecordingReport &report, int group, const CKestoBaseSettings &settings)
+void AddReportSettingGroupPart(const RecordingReport &report, int group, const CKestoBaseSettings &settings,
+                               const CKestoAutoSettings &present)
 {
     if (const auto *record = dynamic_cast<const CKestoAutoSettings *>(&settings))
-        for (const auto &[caption, value] : settingsRows(*record, SettingsVariant::Recording))
+        for (const auto &[caption, value] : settingsRows(*record, SettingsVariant::Recording, present))
             report.addRow(group, caption, value);
 }
 
 void AddPeriodLastSettings(const RecordingReport &report, const CKestoAutoSettings &settings)
 {
-    AddReportSettingGroupPart(report, report.AddGroup(text(Txt::LastSettings)), settings);
+    AddReportSettingGroupPart(report, report.AddGroup(text(Txt::LastSettings)), settings, settings);
 }
 
 /// The groups of one recording, in their order for each family with and without the accessory.
@@ -161,7 +162,7 @@ public:
         else
             addOximetry();
         AddReportSettingGroup(m_device, m_recording.data(), [&](int group, const CKestoBaseSettings &record) {
-            AddReportSettingGroupPart(m_device, group, record);
+            AddReportSettingGroupPart(m_device, group, record, m_settings);
         });
     }
 

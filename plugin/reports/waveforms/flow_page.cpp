@@ -30,14 +30,15 @@ void addScales(CZoomedBarTitledWaveForm &view)
 
 void selectNightsOf(PeriodAnalysis &analysis, const FlowRecordings &recordings)
 {
+    constexpr auto page = PeriodAnalysis::By::Page;
     if (recordings.empty()) {
-        analysis.select(Days());
+        analysis.select(Days(), page);
         return;
     }
     const auto [first, last] =
         std::ranges::minmax(recordings, std::less(), &CKestoFlowSessionInterpreter::GetDateTime);
     analysis.select(first.GetDateTime().GetNCDate(),
-                    (last.GetDateTime() + last.GetGlobalDuration()).GetNCDate());
+                    (last.GetDateTime() + last.GetGlobalDuration()).GetNCDate(), page);
 }
 
 } // namespace

@@ -11,7 +11,7 @@ public:
 
     /// No parameter acts on the flow.
     void UpdateReport() override {}
-    /// Whatever days it is given, it selects the nights that have flow, for all pages.
+    /// Whatever days it is given, it selects the nights that have flow.
     void UpdateSelection(const Days &days) override;
     void ExportPDF(CPDFDocument &document, double &y, const PrintItem &item) override;
     /// Warns when there is nothing to show.

@@ -62,6 +62,22 @@ TEST_F(History, MergesTheDownloadsOfOneDeviceThatReachIntoThePeriod)
     EXPECT_EQ(shell.asked, QStringList({"analyse", "analyse"}));
 }
 
+TEST_F(History, OffersThePresentDeviceWithTheNightsInUse)
+{
+    EXPECT_EQ(find<QComboBox>("dataSource").currentText(), "Nuvo Pairo S B");
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 2, {2024, 3, 25, 22, 0, 0});
+    device.serialNumber = "A";
+    device.sessions.push_back({{2026, 1, 1, 22, 0, 0}, device.sessions[0].minutes});
+    ASSERT_TRUE(SaveDataFile(*readDevice(device, {2024, 3, 28, 12, 0, 0}), "P1",
+                             root + "/P1_KV/P1_202403281200.kv2"));
+    ASSERT_EQ(shell.document().patient()->SetCurrentDevice(DeviceType::Auto2700, "A", true), 0);
+    view.showPage(Page::History);
+    EXPECT_EQ(find<QComboBox>("dataSource").currentText(), "Nuvo A");
+    EXPECT_EQ(find<QLabel>("lastSession").text(), "25/03/2024");
+    click("endAtDownload");
+    EXPECT_EQ(find<QDateEdit>("end").date(), QDate(2024, 3, 27)) << "the next night is still to come";
+}
+
 TEST_F(History, OpensADownloadThatIsDoubleClicked)
 {
     auto &list = find<CSmartList2Ctrl>("downloads");

@@ -175,7 +175,11 @@ TEST_F(Analysis, ChoosesThePeriodByTheSettingsInForce)
         for (TherapyMinute &minute : session.minutes)
             minute.settingsChanged = false;
     device.sessions[1].minutes[0].settingsChanged = device.sessions[5].minutes[0].settingsChanged = true;
-    open(device);
+    device.firstUse = {2022, 6, 1, 10, 0, 0};
+    device.sessions.push_back({{2025, 1, 1, 22, 0, 0}, std::vector<TherapyMinute>(30)}); // by a wrong clock
+    const auto data = downloadOf(device);
+    data->SetDateTimeDownload(june(10, 9));
+    view.showData(data, patient);
     const struct {
         BoxScript::Step step;
         int first, last;
@@ -196,7 +200,7 @@ TEST_F(Analysis, ShowsTheSessionThatRanAtATime)
     const DeviceSession *first = sessionAt(*view.analysis(), june(2, 1));
     ASSERT_TRUE(first);
     QStringList values;
-    for (const ReportRow &row : sessionRows(*first))
+    for (const ReportRow &row : sessionRows(*first, first->GetSettings()))
         values += row.value;
     EXPECT_EQ(values.mid(1).join('|').toStdString(),
               "5 h 00|4 h 50|0 h 20|0 h 10|OK|7.7 cmH2O|17 l/min|14|7|5|2|31|17");
@@ -214,7 +218,8 @@ TEST_F(Analysis, ABilevelSessionShowsItsRatesWithTheRamp)
     device.sessions[0].minutes.resize(25); // 240 breaths at 12 in the ramp, then 75 at 15
     open(device);
     const DeviceSession &session = *view.analysis()->selectedSessions().at(0);
-    EXPECT_EQ(sessionRows(session).at(6), (ReportRow{"Average respiratory rate", "13 bpm"}));
+    EXPECT_EQ(sessionRows(session, session.GetSettings()).at(6),
+              (ReportRow{"Average respiratory rate", "13 bpm"}));
     const TimeShares shares = timeShares(session);
     EXPECT_EQ(shares.percent.at(15 - shares.firstClass), 20);
 }
@@ -235,7 +240,12 @@ TEST_F(Analysis, PrintsTheSelectedNightsWithTwoTextFiles)
     for (const QString &page : pdf.pages())
         EXPECT_TRUE(page.contains("Martin"));
     EXPECT_EQ(readWholeFile(stem + "_syn.txt"), "\xEF\xBB\xBF" + summary().toUtf8());
-    EXPECT_EQ(readWholeFile(stem + ".txt").trimmed().count('\n'), 5) << "a line for each session";
+    EXPECT_EQ(readWholeFile(stem + ".txt").trimmed().count('\n'), 2)
+        << "a line for each session of the nights";
+
+    const std::vector<PrintItem> items{{Item::Statistics, june(6), june(7)}};
+    EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you").path,
+              patient->folder() + "/P1 - Analysis Compliance Report For me_you 20220606-20220607.pdf");
 }
 
 TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
@@ -310,6 +320,28 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
     EXPECT_EQ(notifier->opened(),
               std::vector{patient->folder() + "/P1 - Flow wave " +
                           shownPage().GetCurrentDateAndDuration().replace("min.", "min.pdf")});
+}
+
+TEST_F(Analysis, ALookAtTheFlowLeavesTheChosenNightsAlone)
+{
+    open(withFlow({3}));
+    click({june(1), june(2), june(3)});
+    const QString chosen = summary();
+    view.runReport(ReportCommand::Flow);
+    EXPECT_EQ(selected(), Days{june(4)});
+    view.runReport(ReportCommand::Synthesis);
+    EXPECT_EQ(selected(), (Days{june(1), june(2), june(3)}));
+    EXPECT_EQ(calendar().GetSelectedCount(), 3);
+    EXPECT_EQ(summary(), chosen);
+
+    view.runReport(ReportCommand::Flow);
+    const BoxScript user({"ok"});
+    view.runReport(ReportCommand::Print);
+    EXPECT_TRUE(notifier->opened().back().endsWith("Report Synthesis 20220601-20220603.pdf"));
+    EXPECT_EQ(selected(), Days{june(4)});
+    click({june(2)});
+    view.runReport(ReportCommand::Pressure);
+    EXPECT_EQ(selected(), Days{june(2)}) << "chosen meanwhile";
 }
 
 TEST_F(Analysis, ChoosesTheFlowAmongMergedDownloads)

@@ -25,8 +25,9 @@ protected:
     Upload() { appProfile().setText("DataServer", "Host", server.url().toString()); }
     ~Upload() override { RecordingNotifier::restore(); }
 
-    /// A night from 1 March 2024 on for each; the second begins after midnight.
-    void download(int nights)
+    /// A night from 1 March 2024 on for each; the second begins after midnight. The device's clock was put
+    /// back before the last one.
+    void download(int nights, bool putBack = false)
     {
         DeviceDescription device;
         for (int night = 0; night < nights; ++night) {
@@ -47,6 +48,8 @@ protected:
             mark(&TherapyMinute::centralHypopnoeas, 40, 7, 1);
             mark(&TherapyMinute::snores, 50, 6, 1);
             mark(&TherapyMinute::runs, 60, 8, 1);
+            if (putBack && night == nights - 1)
+                session.start.month = 2;
             device.sessions.push_back(session);
         }
         data = downloadOf(device);
@@ -124,6 +127,13 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     upload([](QDialog &box) { box.findChild<QAbstractButton *>("mode2")->click(); });
     EXPECT_EQ(startsSent().size(), 3);
     EXPECT_EQ(server.documents.size(), 5u);
+    EXPECT_TRUE(server.documents.back().contains("userParams"));
+
+    download(4, true);
+    data->currentSettings().markAllAsFactoryValues();
+    EXPECT_EQ(upload(), done);
+    EXPECT_EQ(startsSent().size(), 4) << "dates do not tell which are new";
+    EXPECT_FALSE(server.documents.back().contains("userParams")) << "a card does not tell them";
 }
 
 TEST_F(Upload, NeverCallsAFailureDone)

@@ -15,7 +15,8 @@ template <DeviceType type>
 void showSession(QWidget *parent)
 {
     const auto data = downloadOf(sampleTherapy(type, {2024, 6, 30}, 10));
-    SessionDialog(dynamic_cast<const DeviceSession &>(*data->GetSession(1)), parent).exec();
+    SessionDialog(dynamic_cast<const DeviceSession &>(*data->GetSession(1)), data->currentSettings(), parent)
+        .exec();
 }
 
 } // namespace

@@ -219,6 +219,17 @@ TEST_F(NightCalendar, OpensOnTheLatestNightsAndScrolls)
     EXPECT_FALSE(bar->isVisible() || jump->isVisible());
 }
 
+TEST_F(NightCalendar, OpensOnAnotherNightUntilSomebodyScrolls)
+{
+    calendar.OpenOn(march(20));
+    calendar.show();
+    calendar.grab();
+    EXPECT_EQ(bar->value(), 10);
+    bar->setValue(15);
+    fill(25);
+    EXPECT_EQ(bar->value(), 15);
+}
+
 TEST_F(NightCalendar, PaperShowsEachNightFromTheFirstToTheLastSelectedOnce)
 {
     const struct {

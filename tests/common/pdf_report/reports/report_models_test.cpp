@@ -1,6 +1,7 @@
 #include "common/pdf_report/dialogs/report_dialog.h"
 
 #include "common/controls/dates/period_combo.h"
+#include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "tests/support/full_disk.h"
@@ -47,6 +48,23 @@ TEST_F(ReportModels, TravelInAFileAndReplaceThoseOfTheSameName)
     EXPECT_EQ(manager.readLocalReport(), 3);
     EXPECT_EQ(manager.models("Auto_"), (std::vector{night, standard}));
     EXPECT_EQ(manager.currentModel("Bil_"), night);
+}
+
+TEST_F(ReportModels, TheStandardModelIsStoredAlikeInEveryLanguage)
+{
+    const QString french = AppFolders::besideProgram("Glossamod.tsv");
+    writeWholeFile(french, "2631\tSynthesis\tSynthèse\n");
+    ASSERT_TRUE(setTextLanguage("mod"));
+    ReportModel model = manager.currentModel("Auto_");
+    EXPECT_EQ(model.name, "Synthèse");
+    std::ranges::reverse(model.items);
+    EXPECT_TRUE(manager.saveModel("Auto_", model));
+    setTextLanguage({});
+    QFile::remove(french);
+
+    model.name = "Synthesis";
+    EXPECT_EQ(manager.currentModel("Auto_"), model);
+    EXPECT_EQ(manager.readLocalReport(), 1);
 }
 
 TEST_F(ReportModels, AnOrderMayLackItemsOrRepeatThem)

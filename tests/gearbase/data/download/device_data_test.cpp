@@ -134,6 +134,36 @@ TEST_F(DeviceData, CopiesAreIndependent)
     EXPECT_EQ(copy.GetLastSessionNCDate(), night(1).GetNCDate());
 }
 
+TEST_F(DeviceData, TheNightsInUseLieBetweenFirstUseAndDownload)
+{
+    const CMyOleDateTime none, lost(2001, 1, 1, 22, 0, 0), ahead = night(700);
+    const CMyOleDateTimeSpan hours(0, 3, 0, 0);
+    const struct {
+        const char *name;
+        std::vector<CMyOleDateTime> sessions;
+        CMyOleDateTime firstUse, download;
+        int first, last;
+    } cases[] = {
+        {"all", {night(0), night(9)}, night(-30), night(10), 0, 9},
+        {"wrong clocks at both ends", {lost, night(0), night(9), ahead}, night(-30), night(10), 0, 9},
+        {"a former patient", {night(0), night(1), night(2)}, night(1), night(3), 1, 2},
+        {"first used after midnight", {night(0), night(1) + hours}, night(1) + hours, night(3), 1, 1},
+        {"a nap on the day of the download", {night(0), night(5)}, none, night(5), 0, 5},
+        {"nothing is left", {night(0), night(9)}, ahead, night(700), 0, 9},
+        {"no dates to judge by", {night(0), ahead}, none, none, 0, 700},
+    };
+    for (const auto &expected : cases) {
+        PlainDeviceData data = download(expected.download);
+        data.SetDateTime1stCompliance(expected.firstUse);
+        for (const CMyOleDateTime &start : expected.sessions)
+            data.AddSession(std::make_unique<PlainSession>(start, 60));
+        const auto nights = data.nightsInUse().value();
+        EXPECT_EQ(nights.first, night(expected.first).GetNCDate()) << expected.name;
+        EXPECT_EQ(nights.last, night(expected.last).GetNCDate()) << expected.name;
+    }
+    EXPECT_FALSE(download(evening).nightsInUse());
+}
+
 // Merging
 
 TEST_F(DeviceData, MergesDownloadsInTheirOrder)
@@ -172,6 +202,18 @@ TEST_F(DeviceData, MergesDownloadsInTheirOrder)
     merged.DisplaySessionOverlapProblem();
     ASSERT_EQ(notifier->messages().size(), 1U);
     EXPECT_TRUE(notifier->messages().front().contains("rejected 1 session"));
+
+    PlainDeviceData lostItsClock = download(night(5));
+    for (const unsigned number : {7U, 8U, 8U})
+        lostItsClock.AddInvalidSession(
+            std::make_unique<PlainSession>(CMyOleDateTime::invalid(), 100, number));
+    ASSERT_EQ(merged.ConcatenateWith(lostItsClock, 0, 0), 0);
+    ASSERT_EQ(merged.ConcatenateWith(PlainDeviceData(lostItsClock), 0, 0), 0);
+    merged.DisplaySessionOverlapProblem();
+    EXPECT_TRUE(notifier->messages().back().contains("rejected 1 session"));
+    EXPECT_TRUE(
+        notifier->messages().back().endsWith("\n2 session(s) without a valid date or with damaged data "
+                                             "are not shown."));
     RecordingNotifier::restore();
 }
 

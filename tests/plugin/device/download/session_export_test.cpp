@@ -79,8 +79,30 @@ TEST_F(SessionExport, EverySessionIsALineWithItsFigures)
     EXPECT_EQ(bilevelLines[0].section(';', 4),
               // rates 12 12 15 15 20 30 20 20 20 20: 3638 / 184; events 4 + 3 obstructive, 1 + 1 central
               "00:10;0 h 09;1;2;80;69;20;33;70;7;2;5;45;15;48;0;BPAP ST;50;150;100;120;3;5;5;13;40;" +
-                  QString::fromUtf8("Ø22mm;missing;missing;"));
+                  QString::fromUtf8("Ø22mm;--;--;"));
     EXPECT_EQ(bilevelLines[1].section(';', 0, 1), "7;Checksum error");
+}
+
+TEST_F(SessionExport, OfChosenNightsAllSessionsButTheInvalidOnes)
+{
+    CKestoAutoData data;
+    data.SetDeviceType(DeviceType::Auto2700);
+    const auto add = [&](int day, int hour, bool damaged = false) {
+        TherapySession session = tenMinutes();
+        session.start = {2024, 3, day, hour, 5, 7};
+        session.damaged = damaged;
+        data.AddSession(std::make_unique<CKestoAutoSession>(decode<CKestoAutoSession>(session)));
+    };
+    add(5, 23);
+    add(7, 3);
+    add(7, 3, true);
+    add(8, 23);
+    const QString table = sessionTable(data, {{2024, 3, 5, 0, 0, 0}, {2024, 3, 6, 0, 0, 0}});
+    const QStringList lines = table.trimmed().split("\r\n");
+    ASSERT_EQ(lines.size(), 3) << table.toStdString();
+    // Their order follows the computer, the whole year and the seconds do not.
+    EXPECT_TRUE(lines[1].section(';', 1, 1).contains("2024")) << lines[1].toStdString();
+    EXPECT_TRUE(lines[1].section(';', 2, 2).contains("07")) << lines[1].toStdString();
 }
 
 TEST_F(SessionExport, AnIndexHasItsUnitAndCount)

@@ -118,7 +118,7 @@ TEST_P(SessionPage, BrowsesToBothEndsOfAWrappedRingAndExportsEachSessionOnce)
     EXPECT_EQ(file.count(QByteArray("\n\0", 2)), 1 + 3 + 1); // titles, sessions, an empty line
     exportTo("/proc/nights.txt");
     ASSERT_EQ(notifier->messages().size(), 2u);
-    EXPECT_EQ(notifier->messages()[0], text(Txt::OperationDone));
+    EXPECT_TRUE(notifier->messages()[0].startsWith("3 session(s)"));
     EXPECT_TRUE(notifier->messages()[1].contains("/proc/nights.txt"));
 
     click("leaveSession");

@@ -21,12 +21,27 @@ TEST_F(Analysis, ThePeriodRunsOverTheNightsTheDownloadOrTheFilter)
     EXPECT_EQ(nights.nights().at(1).figures->GetDateTime(), june(2, 12));
 
     CIniMgr::savePeriodSelectionDate(PERIOD_END_DATE_SELECTION::DownloadDate);
-    EXPECT_EQ(PeriodAnalysis(data, nullptr).allDays().back(), june(8));
+    EXPECT_EQ(PeriodAnalysis(data, nullptr).allDays().back(), june(7)) << "the next night is still to come";
+    data->SetDateTimeDownload(june(10, 9));
+    EXPECT_EQ(PeriodAnalysis(data, nullptr).selectedDays().back(), june(9));
 
     data->SetFilterBounds(june(2), june(4));
     const PeriodAnalysis filtered(data, nullptr);
     EXPECT_EQ(filtered.allDays(), daysOfJune({2, 3, 4}));
     EXPECT_EQ(filtered.selectedSessions().size(), 2U);
+}
+
+TEST_F(Analysis, ANightOfAWrongClockIsNotSelectedAtFirst)
+{
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    for (const int year : {2021, 2024})
+        device.sessions.push_back({{year, 1, 1, 22, 0, 0}, std::vector<TherapyMinute>(30)});
+    const auto data = downloadOf(device);
+    data->SetDateTimeDownload(june(8, 10));
+    PeriodAnalysis analysis(data, nullptr);
+    EXPECT_EQ(analysis.selectedDays(), daysOfJune({1, 2, 3, 4, 5, 6, 7}));
+    EXPECT_TRUE(analysis.select({{2024, 1, 1, 0, 0, 0}}));
+    EXPECT_EQ(analysis.daysOfUse(), 1);
 }
 
 TEST_F(Analysis, ASelectionIsPutInOrderAndToldOnce)
@@ -44,7 +59,7 @@ TEST_F(Analysis, ASelectionIsPutInOrderAndToldOnce)
     EXPECT_EQ(analysis->selectedDays(), daysOfJune({1, 2}));
     EXPECT_EQ(analysis->latestSettings()->GetConsPressure(), 85);
     analysis->select(june(1), june(3));
-    EXPECT_EQ(analysis->latestSettings(), nullptr);
+    EXPECT_EQ(analysis->latestSettings()->GetConsPressure(), 85) << "the last night was not used";
 
     analysis->select(Days());
     EXPECT_EQ(analysis->latestSettings(), nullptr);

@@ -57,7 +57,7 @@ TEST_F(SettingsAndFacts, SessionsAndTheListAgreeOnTheAccessories)
         device.settings.flags |= flag;
         const auto analysis = analyse(device);
         for (const auto *record : {analysis->latestSettings(), settingsOfSelectedPeriod(*analysis).at(0)}) {
-            const ReportRows rows = settingsRows(*record, SettingsVariant::Statistics);
+            const ReportRows rows = settingsRows(*record, SettingsVariant::Statistics, *record);
             EXPECT_EQ(linesOf({rows.end() - 2, rows.end()}), lines);
         }
     }
@@ -87,22 +87,26 @@ TEST_F(SettingsAndFacts, ThreeWaysToListARecord)
     settings.SetTheoreticalMaskLeak(1, 32);
     settings.SetHumidifierPCBDetected(true);
     EXPECT_EQ(
-        linesOf(settingsRows(settings, SettingsVariant::Statistics)),
+        linesOf(settingsRows(settings, SettingsVariant::Statistics, settings)),
         "Mode=A-PAP\nMax. pressure=13.5 cmH2O\nMin. pressure=5.5 cmH2O\nTimed ramp= 20 min (MAX 45 min)\n"
         "Ramp pressure=4.5 cmH2O\nHalcy Comfort=disabled / Patient OFF\nPatient circuit=Ø15mm\n"
         "Theoritical mask leak=Type A: 32 lpm\nHumidifier=present\nHeated tube=missing");
     EXPECT_EQ(
-        linesOf(settingsRows(settings, SettingsVariant::History)),
+        linesOf(settingsRows(settings, SettingsVariant::History, settings)),
         "Mode=A-PAP\nMin. pressure=5.5 cmH2O\nMax. pressure=13.5 cmH2O\nRamp=Timed ramp : 20 min (45 min)\n"
         "Ramp pressure=4.5 cmH2O\nPatient circuit=Ø15mm\nHalcy Comfort=disabled / Patient OFF\n"
         "Theoritical mask leak=Type A: 32 lpm");
+
+    CKestoAutoSettings inHPa(settings);
+    inHPa.SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
+    EXPECT_EQ(settingsRows(settings, SettingsVariant::Statistics, inHPa).at(1).value, "13.2 hPA");
 
     CKestoAutoSettings constant(DeviceType::Auto2730);
     constant.SetModeAutoCPAP(0, false);
     constant.SetAutoRampActivated(true);
     constant.SetMaxRampTime(0);
     const auto start = [&](SettingsVariant variant) {
-        ReportRows rows = settingsRows(constant, variant);
+        ReportRows rows = settingsRows(constant, variant, constant);
         rows.resize(3);
         return linesOf(rows);
     };
@@ -130,11 +134,14 @@ TEST_F(SettingsAndFacts, CountersRunToTheLastSessionWhateverTheFilter)
               "Total number of sessions=8\nAverage number of sessions / day=0.73\nDownloaded sessions=3");
 }
 
-TEST_F(SettingsAndFacts, ASessionThatRunsPastNoonAddsADayToTheGlobalPeriod)
+TEST_F(SettingsAndFacts, TheGlobalPeriodEndsWithTheLastNightInUse)
 {
     DeviceDescription device = smallWeek(DeviceType::Auto2700);
-    device.sessions.back().start = {2022, 6, 8, 7, 30, 0};
-    EXPECT_EQ(deviceFacts(*downloadOf(device)).at(6).value, "12 days ( 28/05/2022 - 08/06/2022 )");
+    device.sessions.back().start = {2022, 6, 8, 7, 30, 0}; // until half past noon
+    device.sessions.push_back({{2024, 6, 7, 22, 0, 0}, device.sessions.back().minutes});
+    const auto data = downloadOf(device);
+    data->SetDateTimeDownload(june(8, 13));
+    EXPECT_EQ(deviceFacts(*data).at(6).value, "11 days ( 28/05/2022 - 07/06/2022 )");
 }
 
 TEST_F(SettingsAndFacts, WhatIsNotKnownIsNoNumber)
@@ -149,7 +156,8 @@ TEST_F(SettingsAndFacts, WhatIsNotKnownIsNoNumber)
          "Average operation time / day", "-"},
         {[](auto &data) { data.SetDateTime1stCompliance({}); }, "Global period", "-"},
         {[](auto &data) { data.SetDateTime1stCompliance(june(7, 13)); }, "Average usage time / day", "-"},
-        {[](auto &data) { data.SetDateTime1stCompliance(june(9)); }, "Total usage time", "16 h 40"},
+        {[](auto &data) { data.SetDateTime1stCompliance(june(9)); }, "Total usage time", "-"},
+        {[](auto &data) { data.SetDateTime1stCompliance(june(9)); }, "Configuration date", "-"},
         {[](auto &data) { data.DestroySessions(); }, "Average number of sessions / day", "--"},
         {[](auto &data) { data.SetDateTimeDownload(CMyOleDateTime::null()); }, "Download date",
          "Invalid data"}};

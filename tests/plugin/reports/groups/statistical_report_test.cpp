@@ -275,9 +275,10 @@ TEST_F(StatisticalReport, SaysWhyThereIsNothing)
     const auto analysis = analyse();
     analysis->select(daysOfJune({1, 4}));
     write(*analysis);
-    EXPECT_EQ(m_summary.mid(0, 5).join('\n').toStdString(),
+    EXPECT_EQ(m_summary.mid(0, 4).join('\n').toStdString(),
               "Analysis period  2 Selected day (s) / 4 days  01/06/2022 - 04/06/2022\n \n"
-              "Latest settings for the period\nNo data available :  \n ");
+              "Latest settings for the period\nMode : A-PAP")
+        << "of the last night that was used";
     EXPECT_TRUE(m_summary.contains("Usage duration (h/d) / Period : 2 h 25"));
 
     analysis->select(daysOfJune({4}));

@@ -296,6 +296,7 @@ TEST_F(ReportPages, SessionsDecadesApartAreShown)
     DeviceDescription device = smallWeek(DeviceType::Auto2700);
     device.sessions.front().start = {2000, 1, 1, 22, 0, 0};
     const auto analysis = analyse(device);
+    analysis->select(analysis->allDays());
     for (const auto make : allPages)
         show(*make(*analysis));
     EXPECT_TRUE(textOf(*allPages[0](*analysis)).contains("8191 (100%)")); // 8194 days, 3 of them used
