@@ -2,7 +2,8 @@
 # A deliverable is one or more rooms joined into a library.
 
 set(WARNINGS -Wall -Wextra)
-if(NOT SANITIZE)
+# A later compiler warns of what nobody here has seen yet: that must not keep a user from building.
+if(NOT SANITIZE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
     list(APPEND WARNINGS -Werror)
 endif()
 if(SANITIZE STREQUAL "address")
@@ -16,7 +17,10 @@ if(SANITIZE)
     add_compile_definitions(_GLIBCXX_ASSERTIONS)
 endif()
 add_compile_definitions(QT_NO_FOREACH)
-add_link_options(-fuse-ld=gold)
+find_program(GOLD ld.gold) # quicker than the compiler's own linker
+if(GOLD)
+    add_link_options(-fuse-ld=gold)
+endif()
 
 # The headers of cmake/<name>.h, compiled once for all targets that ask for them with the same options.
 function(precompiled name)

@@ -4,6 +4,7 @@
 #include "common/controls/dialogs/message_boxes.h"
 
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QThread>
 #include <QUrl>
 
@@ -42,7 +43,7 @@ void BoxNotifier::tell(const std::vector<CError> &errors)
 void BoxNotifier::open(const QString &path)
 {
     if (!postpone([path] { current().open(path); }) && !QDesktopServices::openUrl(QUrl::fromLocalFile(path)))
-        tell(formatText(Txt::UnableToOpenFile, path));
+        tell(formatText(QFileInfo::exists(path) ? Txt::NoProgramOpensFile : Txt::UnableToOpenFile, path));
 }
 
 bool BoxNotifier::postpone(std::function<void()> call)

@@ -40,7 +40,7 @@ namespace
 /// How the window was shown last, as the profile has it.
 enum ShowCommand { Maximized = 3, Normal = 5, Minimized = 6 };
 constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
-constexpr int titleBar = 40; // pixels, at most
+constexpr int desktopBars = 120; // pixels, at most: the title, and the bars that not every desktop tells of
 const QString placement = QStringLiteral("Display");
 
 /// Whoever finds a title bar can move the window.
@@ -133,7 +133,7 @@ void CMainFrame::showAsBefore()
     const QRect place(profile.number(placement, "XPos", -1), profile.number(placement, "YPos", -1),
                       profile.number(placement, "Width", usualSize.width()),
                       profile.number(placement, "Height", usualSize.height()));
-    const QSize room = screen()->availableSize() - QSize(0, titleBar);
+    const QSize room = screen()->availableSize() - QSize(0, desktopBars);
     setMinimumSize(room.boundedTo(smallestSize));
     resize(place.size().boundedTo(room));
     // A screen that is there no more must not take the window with it.

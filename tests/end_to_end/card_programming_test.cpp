@@ -129,7 +129,7 @@ class PatientCard : public CardProgramming, public testing::WithParamInterface<D
 };
 
 INSTANTIATE_TEST_SUITE_P(, PatientCard, testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720),
-                         [](const auto &test) { return "Device" + std::to_string(int(test.param)); });
+                         deviceName);
 
 TEST_P(PatientCard, CarriesAChangedPressureAndLeavesANote)
 {

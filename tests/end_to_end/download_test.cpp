@@ -125,11 +125,7 @@ INSTANTIATE_TEST_SUITE_P(, DeviceRoad,
                                                ? std::vector{DeviceType::Auto2700, DeviceType::Auto2730,
                                                              DeviceType::Bilevel2710, DeviceType::Bilevel2720}
                                                : std::vector{DeviceType::None}),
-                         [](const auto &test) {
-                             return test.param == DeviceType::None
-                                        ? "OwnDevice"
-                                        : "Device" + std::to_string(static_cast<int>(test.param));
-                         });
+                         deviceName);
 
 TEST_P(DeviceRoad, LeadsToANewPatientAndTheAnalysis)
 {

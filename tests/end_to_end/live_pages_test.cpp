@@ -39,19 +39,24 @@ protected:
 
     /// Opens a page by a button of the panel, which may be hidden, and waits until `hasData`. None when it
     /// stays away, which a box may excuse only for somebody's own device: that may be idle or empty.
+    /// Panel and page go when the link ends.
     template <typename LivePage>
-    LivePage *open(const char *button, const std::function<bool(const LivePage &)> &hasData)
+    QPointer<LivePage> open(const char *button, const std::function<bool(const LivePage &)> &hasData)
     {
         SCOPED_TRACE(button);
         const std::size_t before = boxes();
-        window->findChild<QAbstractButton *>(button)->click();
+        auto *control = window->findChild<QAbstractButton *>(button);
+        if (!control) {
+            ADD_FAILURE() << "The panel has gone";
+            return nullptr;
+        }
+        control->click();
         if (!device && boxes() > before && restsAt(Place::DevicePanel)) {
             std::printf("The device has nothing to show under \"%s\"\n", button);
             return nullptr;
         }
-        auto *page = window->findChild<LivePage *>();
-        const bool isFilled = page && soon([&] { return page->isVisible() && hasData(*page); });
-        EXPECT_TRUE(isFilled);
+        const QPointer<LivePage> page = window->findChild<LivePage *>();
+        EXPECT_TRUE(soon([&] { return page && page->isVisible() && hasData(*page); }));
         return page;
     }
     void leave(const char *button)
@@ -66,15 +71,15 @@ protected:
         const auto hasSession = [](const CDisplaySessionView &page) { return page.session() != nullptr; };
         if (open<CDisplaySessionView>("currentSession", hasSession))
             leave("leaveSession");
-        const auto *page = open<CDisplaySessionView>("allSessions", hasSession);
+        const auto page = open<CDisplaySessionView>("allSessions", hasSession);
         if (!page || !page->session())
             return;
         const auto newest = page->session()->GetNumber();
         if (device || page->findChild<QWidget *>("olderSession")->isEnabled()) {
             press("olderSession");
-            EXPECT_TRUE(soon([&] { return page->session()->GetNumber() == newest - 1; }));
+            EXPECT_TRUE(soon([&] { return page && page->session()->GetNumber() == newest - 1; }));
             press("newerSession");
-            EXPECT_TRUE(soon([&] { return page->session()->GetNumber() == newest; }));
+            EXPECT_TRUE(soon([&] { return page && page->session()->GetNumber() == newest; }));
         }
         leave("leaveSession");
     }
@@ -110,18 +115,15 @@ INSTANTIATE_TEST_SUITE_P(, LivePages,
                          testing::ValuesIn(ownPort.isEmpty()
                                                ? std::vector{DeviceType::Auto2700, DeviceType::Bilevel2720}
                                                : std::vector{DeviceType::None}),
-                         [](const auto &test) {
-                             return test.param == DeviceType::None
-                                        ? "OwnDevice"
-                                        : "Device" + std::to_string(static_cast<int>(test.param));
-                         });
+                         deviceName);
 
 TEST_P(LivePages, ShowTheirDataAndWriteNothing)
 {
     press("connection");
     ASSERT_TRUE(restsAt(Place::DevicePanel));
     visitSessions();
-    if (device ? isBilevel(GetParam()) : window->findChild<QWidget *>("realCurves")->isVisible())
+    const auto *realCurves = window->findChild<QWidget *>("realCurves");
+    if (device ? isBilevel(GetParam()) : realCurves && realCurves->isVisible())
         visitRealCurves();
     visitSignals();
     if (device) {

@@ -80,12 +80,12 @@ protected:
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(
-    , ChangesOnePressure,
-    testing::ValuesIn(ownPort.isEmpty()
-                          ? std::vector{DeviceType::Auto2700, DeviceType::Auto2730, DeviceType::Bilevel2720}
-                          : std::vector{DeviceType::None}),
-    [](const auto &test) { return "Device" + std::to_string(static_cast<int>(test.param)); });
+INSTANTIATE_TEST_SUITE_P(, ChangesOnePressure,
+                         testing::ValuesIn(ownPort.isEmpty()
+                                               ? std::vector{DeviceType::Auto2700, DeviceType::Auto2730,
+                                                             DeviceType::Bilevel2720}
+                                               : std::vector{DeviceType::None}),
+                         deviceName);
 
 TEST_P(ChangesOnePressure, AndPutsItBack)
 {

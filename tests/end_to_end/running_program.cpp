@@ -156,3 +156,9 @@ void RunningProgram::expectTold(const std::vector<Txt> &sentences) const
         expected += formatText(sentence, QStringLiteral("FILE"));
     EXPECT_EQ(told.join('|').toStdString(), expected.join('|').toStdString());
 }
+
+std::string deviceName(const testing::TestParamInfo<DeviceType> &test)
+{
+    return test.param == DeviceType::None ? "OwnDevice"
+                                          : "Device" + std::to_string(static_cast<int>(test.param));
+}

@@ -49,3 +49,6 @@ private:
     template <typename Control>
     Control *seen(const char *name) const;
 };
+
+/// Names the cases of a test that runs with several kinds of device; none stands for somebody's own.
+std::string deviceName(const testing::TestParamInfo<DeviceType> &test);

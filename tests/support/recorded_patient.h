@@ -14,6 +14,7 @@ struct RecordedPatient {
         using CKestoAutoData::addEvents;
         using CKestoAutoData::m_events;
         using CKestoAutoData::m_flowCycles;
+        using CKestoAutoData::operator=;
     };
 
     RecordedPatient(DeviceType type, const std::vector<RecorderCard> &nights) : type(type)

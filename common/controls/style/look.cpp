@@ -5,6 +5,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCalendarWidget>
+#include <QFile>
 #include <QHeaderView>
 #include <QLinearGradient>
 #include <QPainter>
@@ -26,8 +27,11 @@ namespace
 
 const QString &liberation()
 {
-    static const QString folder = "/usr/share/fonts/truetype/liberation2/LiberationSans-";
-    return folder;
+    // Debian 12 keeps an older version in the second folder.
+    static const QString newest = "/usr/share/fonts/truetype/liberation2/LiberationSans-",
+                         other = "/usr/share/fonts/truetype/liberation/LiberationSans-";
+    static const QString &found = QFile::exists(newest + "Regular.ttf") ? newest : other;
+    return found;
 }
 
 const QString &roboto()
@@ -58,6 +62,8 @@ QPalette palette()
     colors.setColor(QPalette::Disabled, QPalette::Highlight, border);
     return colors;
 }
+
+void setSheetAndFont();
 
 /// What a style sheet cannot say well: rows of lists, ticks and choices.
 class Style : public QProxyStyle
@@ -113,6 +119,14 @@ public:
             widget->setProperty("pictureOnly", true); // the style sheet makes it narrow
     }
     using QProxyStyle::polish;
+
+    /// A desktop that announces its theme, as some do right after the start, brings its own fonts back.
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::ThemeChange && watched->isWindowType())
+            setSheetAndFont();
+        return false;
+    }
 
     void drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                        const QWidget *widget) const override
@@ -202,6 +216,8 @@ QAbstractSpinBox::up-button, QAbstractSpinBox::down-button { border: none; width
 QAbstractSpinBox::up-arrow { image: url(:/icons/chevron-up.svg); width: 10px; height: 10px; }
 QAbstractSpinBox::down-arrow { image: url(:/icons/chevron-down.svg); width: 10px; height: 10px; }
 
+QDialogButtonBox { button-layout: 0; } /* OK left of Cancel, whatever the desktop does */
+
 QTreeView, QListView, QTableView {
     border: 1px solid @border; background: @panel; alternate-background-color: @alternateRow;
     selection-background-color: @selection; selection-color: @text; gridline-color: @softBorder; }
@@ -276,6 +292,13 @@ QString styleSheet()
     return result;
 }
 
+/// In this order: a new style sheet brings back the fonts that the desktop has for buttons, menus and others.
+void setSheetAndFont()
+{
+    qApp->setStyleSheet(styleSheet());
+    QApplication::setFont(font());
+}
+
 } // namespace
 
 std::span<const FontFamily> fontFamilies()
@@ -328,10 +351,11 @@ void paintBand(QPainter &painter, const QRect &area)
 
 void setUp(QApplication &application)
 {
-    QApplication::setStyle(new Style);
+    auto *style = new Style;
+    QApplication::setStyle(style);
     QApplication::setPalette(palette());
-    QApplication::setFont(font());
-    application.setStyleSheet(styleSheet());
+    setSheetAndFont();
+    application.installEventFilter(style);
 }
 
 } // namespace look

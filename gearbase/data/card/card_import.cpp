@@ -62,11 +62,10 @@ bool removeTree(const QString &folder)
     return !folder.isEmpty() && (!QFileInfo::exists(folder) || QDir(folder).removeRecursively());
 }
 
-/// Only a folder that holds nothing, and never the root of a card.
+/// Only a folder that holds nothing. The system keeps one on which a card is mounted.
 void removeIfEmpty(const QString &folder)
 {
-    if (QStorageInfo(folder).rootPath() != QDir(folder).canonicalPath())
-        QDir().rmdir(folder);
+    QDir().rmdir(folder);
 }
 
 } // namespace

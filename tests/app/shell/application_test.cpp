@@ -164,4 +164,22 @@ TEST(Application, TellsFromAnyThreadWithoutHoldingItUp)
     Notifier::install(nullptr);
 }
 
+TEST(Application, SaysWhyAFileDoesNotOpen)
+{
+    const TestHome home;
+    const QString report = home.file("report.pdf");
+    writeWholeFile(report, "%PDF");
+    BoxNotifier notifier; // without a screen no viewer can be found
+    for (const auto &[path, expected] :
+         {std::pair(report, Txt::NoProgramOpensFile), {home.file("missing.pdf"), Txt::UnableToOpenFile}}) {
+        QString told;
+        onNextBox([&](QDialog &box) {
+            told = box.findChild<QLabel *>("line1")->text().remove(QChar(0x200B));
+            box.accept();
+        });
+        notifier.open(path);
+        EXPECT_EQ(told, formatText(expected, path));
+    }
+}
+
 } // namespace

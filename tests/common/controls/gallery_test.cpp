@@ -225,4 +225,18 @@ TEST_F(Gallery, EveryDialogOpensSpeaksTheUsersLanguageAndIsWorkedByKey)
     }
 }
 
+TEST_F(Gallery, TheDesktopsThemeDoesNotBringItsFonts)
+{
+    QWidget window;
+    window.show();
+    QApplication::setFont(QFont("Roboto", 20)); // as the desktop does when it announces its theme
+    QApplication::setFont(QFont("Roboto", 20), "QPushButton");
+    QEvent announcement(QEvent::ThemeChange);
+    QApplication::sendEvent(window.windowHandle(), &announcement);
+    QPushButton button;
+    button.ensurePolished();
+    for (const QFont &font : {QApplication::font(), button.font()})
+        EXPECT_EQ(font.toString(), look::font().toString());
+}
+
 } // namespace

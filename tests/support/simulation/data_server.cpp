@@ -47,7 +47,8 @@ void DataServer::receive(QTcpSocket &socket, QByteArray &received)
     received += socket.readAll();
     const qsizetype head = received.indexOf("\r\n\r\n");
     if (head < 0 ||
-        received.size() < head + 4 + between(received.first(head + 2), "Content-Length: ", "\r").toInt())
+        received.size() <
+            head + 4 + between(received.first(head + 2).toLower(), "content-length: ", "\r").toInt())
         return;
     const QByteArray &request = requests.emplace_back(std::exchange(received, {}));
     const bool isSpoiled = answer && request.contains(spoiled);

@@ -203,6 +203,7 @@ TEST(Graph, TheOptionsMenuTakesAChartOutOfThePrint)
     QTest::mouseClick(graph.get(), Qt::RightButton);
     EXPECT_EQ(rightClicks.size(), 1);
 
+    QTest::mouseMove(graph->windowHandle()); // a menu ignores the clicks of a pointer that has never moved
     QTest::mouseClick(graph->findChild<QAbstractButton *>("chartOptions"), Qt::LeftButton);
     auto *menu = graph->findChild<QMenu *>();
     ASSERT_TRUE(menu && menu->actions().at(0)->isChecked());

@@ -14,6 +14,7 @@ constexpr auto device = EventOrigin::Device, pc = EventOrigin::Pc;
 
 /// A recording of five minutes, ten samples a second, with the given marker channels; the others are silent.
 struct MarkedRecording : DrawnRecording {
+    using DrawnRecording::operator=;
     explicit MarkedRecording(std::map<QString, ChannelSpec::Samples> markers = {},
                              DeviceType type = DeviceType::Auto2700)
     {

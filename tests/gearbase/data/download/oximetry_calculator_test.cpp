@@ -133,6 +133,7 @@ TEST(OximetryCalculator, StaysWithItsOwnDataSet)
 {
     struct Reported : DrawnRecording {
         using DrawnRecording::m_reportCalculator;
+        using DrawnRecording::operator=;
     } recording;
     recording.m_reportCalculator = std::make_shared<Figures>(&recording);
     const Reported copy = recording;

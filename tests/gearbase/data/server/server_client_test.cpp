@@ -21,9 +21,10 @@ protected:
     CHTTPWrap client{"KVO 1.0", server.url()};
 };
 
+/// The case of a header's name means nothing.
 bool hasLine(const QByteArray &request, const QByteArray &line)
 {
-    return request.contains("\r\n" + line + "\r\n");
+    return request.toLower().contains("\r\n" + line.toLower() + "\r\n");
 }
 
 } // namespace
@@ -68,7 +69,7 @@ TEST_F(ServerClient, SendsSessionsAsAForm)
 
     client.SendSessionsToServeur("/json.php?id=K2742", {});
     EXPECT_TRUE(server.requests.back().endsWith("\r\n\r\n"));
-    EXPECT_FALSE(server.requests.back().contains("Content-"));
+    EXPECT_FALSE(server.requests.back().toLower().contains("content-"));
 }
 
 TEST_F(ServerClient, TellsErrorsOfTheServerApart)

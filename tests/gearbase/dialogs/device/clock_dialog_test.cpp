@@ -79,12 +79,11 @@ TEST_F(ClockDialog, FallsBackOnTheClockOfThePc)
         dialog.accept();
         EXPECT_EQ(dialog.dateTime(), now.GetTruncate('M'));
     }
-    for (const auto &[locale, shown] :
-         {std::pair{"en_US", "06/05/2024 - 12:07 PM"}, {"fr_FR", "06/05/2024 - 12:07"}}) {
+    for (const auto &[locale, twelveHours] : {std::pair{"en_US", true}, {"fr_FR", false}}) {
         QLocale::setDefault(QLocale(locale));
-        const bool twelveHours = QString(shown).endsWith('M');
+        const QString halfDay = twelveHours ? ' ' + QLocale::system().pmText() : QString();
         SetHourDlg dialog({2020, 1, 1, 0, 0, 0}, !twelveHours);
-        EXPECT_EQ(control<QLabel>(dialog, "pcClock").text(), shown);
+        EXPECT_EQ(control<QLabel>(dialog, "pcClock").text(), "06/05/2024 - 12:07" + halfDay);
         click(dialog, "takePcClock");
         EXPECT_EQ(dialog.result(), QDialog::Accepted);
         EXPECT_EQ(dialog.dateTime(), now);
