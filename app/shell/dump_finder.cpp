@@ -4,6 +4,7 @@
 #include "app/patients/registry/patient_registry.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/values/device_values.h"
+#include "gearbase/data/card/recorder_set.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -26,7 +27,7 @@ std::optional<DumpIdentity> ReadRamFileIdentity(const QString &path)
     constexpr qint64 headerSize = 73, serialNumberSize = 40;
     constexpr int hardwareAt = 16, imageAddressAt = 51, identityAddressAt = 67;
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
+    if (!QFileInfo(file).isFile() || !file.open(QIODevice::ReadOnly)) // reading a pipe might never end
         return std::nullopt;
     const QByteArray header = file.read(headerSize);
     if (header.size() < headerSize)
@@ -52,7 +53,8 @@ std::optional<DumpIdentity> ReadRamFileIdentity(const QString &path)
     return dump;
 }
 
-/// The folders beside a dump whose INI file names the same device.
+/// The recordings beside a dump whose INI file names the same device, and damaged ones of which a channel
+/// does: without any the user could not ask for curves, and would not hear of them.
 int CountHDSets(const QString &folder, const QString &serialNumber)
 {
     if (serialNumber.isEmpty())
@@ -62,10 +64,14 @@ int CountHDSets(const QString &folder, const QString &serialNumber)
         if (!set.isFolder || set.isLink)
             continue;
         const QString path = folder + '/' + set.name + '/';
+        int named = 0;
         for (const FolderEntry &file : entriesOf(path).value_or(std::vector<FolderEntry>()))
-            if (!file.isFolder && file.name.endsWith(".ini", Qt::CaseInsensitive) &&
+            if (file.name.endsWith(".ini", Qt::CaseInsensitive) && COxySet::isIniFile(path + file.name) &&
                 ProfileFile(path + file.name).text("Create Info", "Serial Number").trimmed() == serialNumber)
-                ++count;
+                ++named;
+        const bool isDamaged =
+            named == 0 && COxySet(serialNumber, {}, {}, set.name).isNamedInChannels(folder);
+        count += isDamaged ? 1 : named;
     }
     return count;
 }

@@ -55,7 +55,9 @@ void eraseCard()
     if (appProfile().number("GeneralDovozeraro", "ActionAfterSDCardDownload", 1) != 1)
         return;
     QWidget *window = QApplication::activeWindow();
-    if (MsgDlg(window).DoModal(Txt::Warning, Txt::DoYouWantToEraseFromSD, Buttons::YesNo) != BoxResult::Yes)
+    MsgDlg question(window);
+    question.preferCancel();
+    if (question.DoModal(Txt::Warning, Txt::DoYouWantToEraseFromSD, Buttons::YesNo) != BoxResult::Yes)
         return;
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     card.ClearErrors();

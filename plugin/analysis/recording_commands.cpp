@@ -7,6 +7,7 @@
 #include "gearbase/dialogs/analysis/detection_sheet.h"
 #include "gearbase/dialogs/analysis/recording_periods_dialog.h"
 #include "plugin/device/download/download_data.h"
+#include "plugin/device/settings/device_dialogs.h"
 #include "plugin/reports/recording/oximetry_page.h"
 
 namespace
@@ -95,7 +96,10 @@ void RecordingCommands::notesChanged()
 void RecordingCommands::analyseAutomatically()
 {
     AlgoSelection sheet(m_recording->detectionParameters(), m_window);
-    if (sheet.exec() == QDialog::Accepted)
+    // All is asked before the analysis looks at what others have scored.
+    if (sheet.exec() == QDialog::Accepted && m_data->IsPVarnDataReady() &&
+        DeviceDialogs::current().confirm(text(Txt::DoYouConfirmYourChoice),
+                                         text(Txt::LaunchAutomaticAnalysis)))
         m_recording->runAutomaticAnalysis(sheet.getAlgoParam(),
                                           std::bind_front(&CKestoAutoData::DoAutoAnalysis, m_data));
 }

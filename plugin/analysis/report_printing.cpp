@@ -3,6 +3,7 @@
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/document/temporary_pdf.h"
 #include "plugin/device/download/session_export.h"
@@ -73,7 +74,7 @@ void writeText(const QString &path, const QString &content, QStringList &failure
     try {
         writeWholeFile(path, "\xEF\xBB\xBF" + content.toUtf8());
     } catch (const FileError &error) {
-        failures += formatText(Txt::TextFileNotWritten, QString::fromUtf8(error.what()));
+        failures += formatText(Txt::TextFileNotWritten, notWritten(error));
     }
 }
 

@@ -1,5 +1,4 @@
 #include "plugin/device/download/download_data.h"
-#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/drawn_recording.h"
 
 #include <benchmark/benchmark.h>
@@ -79,19 +78,13 @@ void prepareNight(benchmark::State &state)
 }
 BENCHMARK(prepareNight)->Unit(benchmark::kMillisecond);
 
-struct Agreeing : DeviceDialogs {
-    bool confirm(const QString &, const QString &) override { return true; }
-};
-
 void analyseNight(benchmark::State &state)
 {
     const auto data = loadedNight();
     data->ProcessHDData(AnalyzeParameters());
-    DeviceDialogs::install(std::make_unique<Agreeing>());
     for (auto _ : state)
         if (!data->DoAutoAnalysis(AlgoAdvParameters()))
             state.SkipWithError("not analysed");
-    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }
 BENCHMARK(analyseNight)->Unit(benchmark::kMillisecond);
 

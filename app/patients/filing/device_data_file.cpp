@@ -80,12 +80,8 @@ bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path
     DataFileHeader header{data.GetDeviceType(), name};
     serializeHeader(archive, header);
     data.Serialize(archive);
-    try {
-        CEncodedFile(path).write(archive);
-        return true;
-    } catch (const FileError &) {
-        return false;
-    }
+    CEncodedFile(path).write(archive);
+    return true;
 }
 
 std::vector<QString> ListDataFiles(const QString &folder, const QString &puid)

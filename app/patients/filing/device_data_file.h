@@ -26,7 +26,7 @@ enum class DataFileState { Readable, WithoutSessions, Damaged, Denied };
 DataFileState ReadDataFile(CKestoBaseData &data, const QString &path);
 /// The same; false for every file that is not readable. When access is denied, the user is told.
 bool LoadDataFile(CKestoBaseData &data, const QString &path);
-/// Never replaces a file: a name that is taken ends in false, like every failed write. Says nothing.
+/// Never replaces a file: a name that is taken ends in false. Throws FileError.
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path);
 
 /// The names of a patient's data files in ascending order, so by download time.

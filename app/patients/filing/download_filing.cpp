@@ -6,6 +6,7 @@
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
@@ -297,8 +298,12 @@ FilingResult Filing::fileData()
     while (QFileInfo::exists(pathAt(date)))
         date += CMyOleDateTimeSpan(0, 0, 1, 0);
     const QString path = pathAt(date);
-    if (!SaveDataFile(m_download, m_identity.puid, path))
-        return accessDenied(path);
+    try {
+        if (!SaveDataFile(m_download, m_identity.puid, path))
+            return accessDenied(path);
+    } catch (const FileError &error) {
+        return failed(notWritten(error));
+    }
     m_download.SetSourcePath(m_patient->folder());
     record.label = QFileInfo(path).fileName();
     m_filed = record;

@@ -5,6 +5,7 @@
 #include "app/patients/registry/practitioner_files.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QDir>
@@ -72,7 +73,12 @@ std::optional<QString> TryAddPatient(CSLDataPatient &patient)
         if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
             return fail(text(Txt::PatientsNumberLimitReached));
         isBegun = true;
-        return patient.Save(false) == 0 || fail(accessDenied(patient.patientFile()));
+        try {
+            patient.store();
+            return true;
+        } catch (const FileError &error) {
+            return fail(notWritten(error));
+        }
     };
     if (registry.Change(add))
         return std::nullopt;

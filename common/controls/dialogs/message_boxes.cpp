@@ -133,9 +133,11 @@ void MsgDlg::showButtons(Buttons buttons)
     m_no->setVisible(asks);
     m_ok->setVisible(!asks);
     m_cancel->setVisible(buttons == Buttons::OkCancel || buttons == Buttons::YesNoCancel);
-    QPushButton *first = asks ? m_yes : m_ok;
-    first->setDefault(true);
-    first->setFocus();
+    QPushButton *preferred = asks ? m_yes : m_ok;
+    if (m_prefersCancel)
+        preferred = asks ? m_no : m_cancel;
+    preferred->setDefault(true);
+    preferred->setFocus();
 }
 
 void MsgDlg::reject()

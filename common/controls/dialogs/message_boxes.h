@@ -20,6 +20,8 @@ class MsgDlg : public CQDVDialog
 public:
     explicit MsgDlg(QWidget *parent = nullptr);
 
+    /// Return answers No or Cancel: for questions whose Yes or OK takes something away.
+    void preferCancel() { m_prefersCancel = true; }
     BoxResult DoModal(Txt title, Txt text, Buttons buttons = Buttons::Ok);
     BoxResult DoModal(Txt title, const QString &first, const QString &second, const QString &third,
                       Buttons buttons = Buttons::Ok);
@@ -35,6 +37,7 @@ private:
     QLabel *m_lines[3];
     QPushButton *m_yes, *m_no, *m_ok, *m_cancel;
     Buttons m_buttons = Buttons::Ok;
+    bool m_prefersCancel = false;
 };
 
 /// A larger question: two lines, perhaps a table of lines and a picture; OK and Cancel, or two choices.

@@ -22,9 +22,15 @@ QString AppFolders::home()
     QString folder = qEnvironmentVariable("KVO_HOME");
     if (folder.isEmpty() && QFileInfo::exists(besideProgram(profileName)))
         folder = programFolder();
-    if (folder.isEmpty())
-        folder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/kvomain";
-    QDir().mkpath(folder);
+    if (!folder.isEmpty()) {
+        QDir().mkpath(folder);
+        return folder;
+    }
+    const QString dataFolder = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    QDir().mkpath(dataFolder);
+    folder = dataFolder + "/kvomain";
+    // Patients are nobody else's business; who may read a folder that somebody named, he decides.
+    QDir().mkdir(folder, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     return folder;
 }
 

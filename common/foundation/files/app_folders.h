@@ -7,7 +7,8 @@ namespace AppFolders
 {
 
 /// The folder named by KVO_HOME, else the program's folder when a kvomain.ini lies there,
-/// else the user's data folder. Never the build folder. Made when it is missing.
+/// else one in the user's data folder, which he alone may read. Never the build folder. Made when it is
+/// missing.
 QString home();
 /// A file or folder of that name in home().
 QString inHome(const QString &name);

@@ -3,14 +3,22 @@
 #include <QSaveFile>
 
 /// The new content of a file, written beside the old one, which stays until commit(). For files that must
-/// change together: write all, then commit all. Both steps throw FileError.
+/// change together: write all, then commit all. Every step throws FileError.
 class PendingFile
 {
 public:
+    explicit PendingFile(const QString &path);
     PendingFile(const QString &path, QByteArrayView bytes);
 
-    void commit();
+    void write(QByteArrayView bytes);
+    /// A change of name is safe only when the folder is on the disk, too. Whoever writes many files into one
+    /// may leave that for the end, to syncFolder().
+    enum class Folder { Sync, Leave };
+    void commit(Folder folder = Folder::Sync);
 
 private:
+    void putOnDisk();
+
     QSaveFile m_file;
+    bool m_isOnDisk = true; ///< all that was written
 };

@@ -3,6 +3,7 @@
 #include "common/foundation/files/pending_file.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QStringDecoder>
 
 #include <filesystem>
@@ -18,6 +19,12 @@ bool isMissing(const QString &path)
     return status.type() == std::filesystem::file_type::not_found;
 }
 
+FileError notOpened(const QFile &file)
+{
+    const QString path = file.fileName();
+    return {path, isMissing(path) ? FileError::Cause::Missing : FileError::Cause::Denied, file.errorString()};
+}
+
 } // namespace
 
 FileError::FileError(QString path, Cause cause, const QString &reason)
@@ -28,10 +35,8 @@ FileError::FileError(QString path, Cause cause, const QString &reason)
 QByteArray readWholeFile(const QString &path)
 {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) {
-        throw FileError(path, isMissing(path) ? FileError::Cause::Missing : FileError::Cause::Denied,
-                        file.errorString());
-    }
+    if (!file.open(QIODevice::ReadOnly))
+        throw notOpened(file);
     const QByteArray bytes = file.readAll();
     if (file.error() != QFileDevice::NoError || bytes.size() < file.size()) // a failure midway sets no error
         throw FileError(path, FileError::Cause::Other, file.errorString());
@@ -41,6 +46,9 @@ QByteArray readWholeFile(const QString &path)
 QString readWholeText(const QString &path)
 {
     const QByteArray bytes = readWholeFile(path);
+    if (const auto marked = QStringConverter::encodingForData(bytes);
+        marked && marked != QStringConverter::Utf8)
+        return QStringDecoder(*marked)(bytes);
     QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // a cut last character counts
     const QString text = utf8(bytes);
     return utf8.hasError() ? QString(QStringDecoder("windows-1252")(bytes)) : text;
@@ -64,4 +72,23 @@ bool haveSameContent(const QString &one, const QString &other)
 void writeWholeFile(const QString &path, QByteArrayView bytes)
 {
     PendingFile(path, bytes).commit();
+}
+
+bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn)
+{
+    constexpr qint64 chunkSize = 256 * 1024;
+    QFile source(from);
+    if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly))
+        throw notOpened(source);
+    PendingFile copy(to);
+    while (!source.atEnd()) {
+        if (!goesOn())
+            return false;
+        const QByteArray chunk = source.read(chunkSize);
+        if (chunk.isEmpty())
+            throw FileError(from, FileError::Cause::Other, source.errorString());
+        copy.write(chunk);
+    }
+    copy.commit(PendingFile::Folder::Leave);
+    return true;
 }

@@ -3,13 +3,14 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <stdexcept>
 
 /// A file that could not be opened, read or written. A failed write leaves the old file untouched.
 class FileError : public std::runtime_error
 {
 public:
-    enum class Cause { Missing, Denied, Other };
+    enum class Cause { Missing, Denied, DiskFull, Other };
 
     FileError(QString path, Cause cause, const QString &reason);
 
@@ -20,7 +21,8 @@ public:
 /// The whole content of a file; throws FileError.
 QByteArray readWholeFile(const QString &path);
 
-/// The same as a text: UTF-8, or Windows-1252 where it is none, as older programs wrote it.
+/// The same as a text: as its byte order mark says, else UTF-8, or Windows-1252 where it is none, as older
+/// programs wrote it.
 QString readWholeText(const QString &path);
 
 /// False also when one of the two cannot be read to its end.
@@ -28,3 +30,11 @@ bool haveSameContent(const QString &one, const QString &other);
 
 /// Writes beside the old file and renames over it when all bytes are on disk; throws FileError.
 void writeWholeFile(const QString &path, QByteArrayView bytes);
+
+/// Writes a copy as writeWholeFile() does, but leaves syncFolder() to the caller. False when `goesOn` has
+/// ended it; throws the FileError of the one that failed.
+bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn);
+
+/// Puts on the disk which files a folder holds: without it a power cut can take away what was just written or
+/// moved there. Throws FileError.
+void syncFolder(const QString &folder);

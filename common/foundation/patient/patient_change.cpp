@@ -3,8 +3,8 @@
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/texts.h"
 
 namespace
 {
@@ -22,7 +22,7 @@ std::optional<QString> changeOnDisk(CSLDataPatient &stored, const PatientChange 
         stored.store();
         return std::nullopt;
     } catch (const FileError &error) {
-        return formatText(Txt::AccessToFileIsDenied, error.path);
+        return notWritten(error);
     }
 }
 

@@ -7,8 +7,8 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/encoded_file.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/texts.h"
 
 #include <QDir>
 
@@ -82,7 +82,7 @@ int CSLDataPatient::Save(bool showError)
         return 0;
     } catch (const FileError &error) {
         if (showError)
-            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, error.path));
+            Notifier::current().tell(notWritten(error));
         return -1;
     }
 }

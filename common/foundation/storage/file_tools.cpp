@@ -3,8 +3,8 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/texts.h"
 #include "common/foundation/values/clock.h"
 
 #include <QDir>
@@ -56,8 +56,8 @@ bool CToolsFiles::saveByteArray(const QString &path, const QByteArray &bytes)
 {
     try {
         writeWholeFile(path, bytes);
-    } catch (const FileError &) {
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+    } catch (const FileError &error) {
+        Notifier::current().tell(notWritten(error));
         return false;
     }
     return true;

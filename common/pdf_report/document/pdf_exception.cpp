@@ -6,3 +6,5 @@ CPDFException::CPDFException(std::uint32_t status, const QString &operation)
     : std::runtime_error(formatText(Txt::PdfError, operation, status).toStdString())
 {
 }
+
+CPDFException::CPDFException(const QString &message) : std::runtime_error(message.toStdString()) {}

@@ -1,6 +1,6 @@
 #include "common/pdf_report/document/pdf_file.h"
 
-#include "common/foundation/files/stored_file.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/pdf_report/document/pdf_exception.h"
 
 #include <QUuid>
@@ -69,6 +69,6 @@ void PdfFile::write(const QString &path)
     try {
         writeWholeFile(path, bytes);
     } catch (const FileError &error) {
-        throw CPDFException(HPDF_FILE_IO_ERROR, QString::fromUtf8(error.what()));
+        throw CPDFException(notWritten(error));
     }
 }

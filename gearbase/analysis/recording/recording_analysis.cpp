@@ -1,5 +1,6 @@
 #include "gearbase/analysis/recording/recording_analysis.h"
 
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_change.h"
@@ -237,9 +238,8 @@ void RecordingAnalysis::applyThresholds()
 
 bool RecordingAnalysis::runAutomaticAnalysis(const AlgoAdvParameters &parameters, const Detection &detect)
 {
-    if (!isLoaded() || !catchUpWithEventsFile() || !detect(parameters))
+    if (!changeEvents([&] { return detect(parameters); }))
         return false;
-    m_eventsFile = eventsFileOf(*m_data);
     m_detection = parameters;
     const QString file = m_data->GetAlgoFileName();
     const bool isSaved = m_detection.SaveInFile(file);
@@ -323,24 +323,32 @@ void RecordingAnalysis::removeZone(int index)
 
 // Events
 
-/// The file is written whole: what another computer has scored meanwhile must be here first. False, and the
-/// user has been told, when it cannot be fetched.
-bool RecordingAnalysis::catchUpWithEventsFile()
+/// `change` writes the events file, and writes it whole: what another computer has scored meanwhile must be
+/// here first. Answers as it does; false, and the user has been told, when that cannot be fetched.
+bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
 {
-    if (eventsFileOf(*m_data) == m_eventsFile)
-        return true;
-    if (const std::optional<CError> error = load()) {
-        Notifier::current().tell(std::vector{*error});
-        return false;
+    while (isLoaded()) {
+        {
+            const ChangeLock lock(m_data->GetManualEventPathFileName());
+            if (eventsFileOf(*m_data) == m_eventsFile) {
+                const bool isChanged = change();
+                m_eventsFile = eventsFileOf(*m_data);
+                return isChanged;
+            }
+        }
+        if (const std::optional<CError> error = load()) { // takes too long for the lock
+            Notifier::current().tell(std::vector{*error});
+            return false;
+        }
+        emit changed();
     }
-    emit changed();
-    return true;
+    return false;
 }
 
 void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, int channel, float start,
                                  float duration)
 {
-    if (!isLoaded() || !cutToRecording(start, duration) || !catchUpWithEventsFile())
+    if (!isLoaded() || !cutToRecording(start, duration))
         return;
     Event event;
     event.type = EventType::Respiratory;
@@ -352,22 +360,28 @@ void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, 
     event.duration = duration;
     if (const ChannelSpec *position = m_data->GetChannelMgr().GetPositionChannel())
         event.position = static_cast<BodyPosition>(position->GetPosition(start));
-    m_data->AddandSaveEvent(event);
-    m_eventsFile = eventsFileOf(*m_data);
-    emit changed();
+    const auto add = [&] {
+        m_data->AddandSaveEvent(event);
+        return true;
+    };
+    if (changeEvents(add))
+        emit changed();
 }
 
 void RecordingAnalysis::removeEvent(const Event &event)
 {
     const Event gone = event; // `event` may lie in the list that changes
-    if (!gone.IsManualOrAlgo() || !catchUpWithEventsFile())
+    if (!gone.IsManualOrAlgo())
         return;
-    m_data->SetSelectedEvent(gone);
-    m_data->DeleteSelectedEvent();
-    if (gone.IsDesaturation()) { // the event before it has lost its link
-        m_data->DoEvtConnectionWithDesat(m_detection);
-        m_data->SaveEvtsToDisk();
-    }
-    m_eventsFile = eventsFileOf(*m_data);
-    emit changed();
+    const auto remove = [&] {
+        m_data->SetSelectedEvent(gone);
+        m_data->DeleteSelectedEvent();
+        if (gone.IsDesaturation()) { // the event before it has lost its link
+            m_data->DoEvtConnectionWithDesat(m_detection);
+            m_data->SaveEvtsToDisk();
+        }
+        return true;
+    };
+    if (changeEvents(remove))
+        emit changed();
 }

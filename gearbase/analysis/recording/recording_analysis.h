@@ -80,7 +80,7 @@ private:
     void takeZones();
     void findZones();
     void storeZones(const std::vector<Event> &before);
-    bool catchUpWithEventsFile();
+    bool changeEvents(const std::function<bool()> &change);
     AnalyzeParameters thresholdsOfFigures() const;
 
     std::shared_ptr<CKestoBaseData> m_data;

@@ -6,6 +6,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/file_messages.h"
 #include "gearbase/data/card/card_errors.h"
 #include "gearbase/data/card/ram_file.h"
 #include "gearbase/data/download/device_data.h"
@@ -14,6 +15,7 @@
 #include <QStorageInfo>
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace
@@ -35,8 +37,8 @@ CError incorrect(Txt reason, const QString &path, bool reasonNamesFile)
 CError refusal(Loaded result, const QString &path)
 {
     switch (result) {
-    case Loaded::CannotOpen:
-        return incorrect(Txt::UnableToOpenFile, path, true);
+    case Loaded::CannotOpen: // the card may have been pulled out
+        return fileProblem(Txt::UnableToOpenFile, "SDFileMgr::LoadRamFile", path);
     case Loaded::WrongChecksum:
         return incorrect(Txt::ChecksumError_2666, path, false);
     case Loaded::Truncated:
@@ -204,13 +206,12 @@ bool SDFileMgr::ArchiveFiles(const std::stop_token &stop, CardReading reading)
     return true;
 }
 
-/// Goes on after a damaged recording, so that the user hears of all of them.
+/// Goes on after a damaged recording: the other nights, and the user hears of all that are.
 bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop)
 {
     const std::optional<QStringList> names = listFolder(m_dumpFolder);
     if (!names)
         return false;
-    bool complete = true;
     for (const QString &name : *names) {
         const QFileInfo entry(m_dumpFolder + '/' + name);
         if (!name.startsWith("DATA"_L1, Qt::CaseInsensitive) ||
@@ -219,13 +220,10 @@ bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop)
             continue;
         if (stop.stop_requested())
             return cancelled();
-        complete = fetchSet(name, stop) && complete;
-        if (m_status == OXYBASE_USERCANCEL)
+        if (!fetchSet(name, stop))
             return false;
     }
-    if (!complete)
-        m_status = OXYBASE_ERROR;
-    return complete;
+    return true;
 }
 
 /// True for a recording that was archived or passed over; false ends the import.
@@ -274,6 +272,20 @@ bool SDFileMgr::RollbackCopiedFiles()
 
 // Patient
 
+/// The card may be erased next.
+bool SDFileMgr::putOnDisk(const QString &patient, const QString &recordings)
+{
+    std::set<QString> folders{patient, QFileInfo(recordings).path(), recordings};
+    for (const COxySet &set : m_sets)
+        folders.insert(recordings + '/' + set.GetDate());
+    try {
+        std::ranges::for_each(folders, syncFolder);
+        return true;
+    } catch (const FileError &error) {
+        return fail(fileProblem(notWritten(error.cause), "SDFileMgr::SetDataToPatient", error.path));
+    }
+}
+
 bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data)
 {
     m_filed = false;
@@ -296,6 +308,7 @@ bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &pati
             for (const QString &file : set->sourceFiles())
                 std::erase(m_erasable, file);
     }
+    complete = putOnDisk(*patient, recordings) && complete;
     if (index.HasData())
         *data.CreateOxyIndex() = index;
     if (complete)

@@ -52,6 +52,7 @@ private:
     bool archiveDump(QLatin1StringView extension, const std::stop_token &stop);
     bool FetchAndCopySets(const std::stop_token &stop);
     bool fetchSet(const QString &folderName, const std::stop_token &stop);
+    bool putOnDisk(const QString &patient, const QString &recordings);
     bool isBackupRead() const;
     bool isSameCard() const;
 

@@ -11,12 +11,10 @@
 
 #include <filesystem>
 #include <iterator>
-#include <unistd.h>
 
 namespace
 {
 
-constexpr qint64 chunkSize = 256 * 1024;
 constexpr auto place = "COxyBase::CopyOneFile";
 
 } // namespace
@@ -54,8 +52,28 @@ bool COxyBase::Exists(const QString &path)
 
 bool COxyBase::makeFolder(const QString &folder)
 {
-    return (!folder.isEmpty() && QDir().mkpath(folder)) ||
-           fail(fileProblem(Txt::CantCreateFolder, place, folder));
+    std::error_code error;
+    if (!folder.isEmpty())
+        std::filesystem::create_directories(folder.toStdString(), error);
+    if (error == std::errc::no_space_on_device)
+        return fail(fileProblem(Txt::DiskIsFull, place, folder));
+    return QFileInfo(folder).isDir() || fail(fileProblem(Txt::CantCreateFolder, place, folder));
+}
+
+bool COxyBase::fail(const FileError &error, const QString &source)
+{
+    return fail(error.cause == FileError::Cause::DiskFull
+                    ? fileProblem(Txt::DiskIsFull, place, error.path)
+                    : fileProblem(Txt::CantCopyFileTo, place, source, QFileInfo(error.path).path()));
+}
+
+bool COxyBase::fail(Outcome outcome, Txt refusal, const QString &file, const QString &folder)
+{
+    if (outcome == Outcome::Stopped)
+        return cancelled();
+    const bool isFull = outcome == Outcome::DiskFull;
+    return fail(isFull ? fileProblem(Txt::DiskIsFull, place, folder + '/' + QFileInfo(file).fileName())
+                       : fileProblem(refusal, place, file, folder));
 }
 
 /// Not by QDir, to which a folder that fails looks like an empty one.
@@ -97,14 +115,12 @@ bool COxyBase::CopyOneFile(const QString &sourceName, const QString &destination
     const QString source = findFileNoCase(sourceFolder, sourceName);
     std::optional<QString> destination = safeChild(destinationFolder, destinationName);
     if (source.isEmpty() || !destination)
-        return fail(
-            fileProblem(Txt::CantCopyFileTo, place, sourceFolder + '/' + sourceName, destinationFolder));
-    const Copied result =
-        CheckIfExistAndRename(*destination) ? Copied::Yes : copyFile(source, *destination, stop);
-    if (result == Copied::Stopped)
-        return cancelled();
-    if (result == Copied::No)
-        return fail(fileProblem(Txt::CantCopyFileTo, place, source, destinationFolder));
+        return fail(Outcome::Refused, Txt::CantCopyFileTo, sourceFolder + '/' + sourceName,
+                    destinationFolder);
+    const Outcome outcome =
+        CheckIfExistAndRename(*destination) ? Outcome::Done : copyFile(source, *destination, stop);
+    if (outcome != Outcome::Done)
+        return fail(outcome, Txt::CantCopyFileTo, source, destinationFolder);
     m_status = OXYBASE_OK;
     return true;
 }
@@ -118,57 +134,48 @@ bool COxyBase::MoveOneFile(const QString &name, const QString &sourceFolder, con
         return cancelled();
     const std::optional<QString> source = safeChild(sourceFolder, name);
     std::optional<QString> destination = safeChild(destinationFolder, name);
-    const bool moved = source && destination &&
-                       (CheckIfExistAndRename(*destination)
-                            ? haveSameContent(*source, *destination) && QFile::remove(*source)
-                            : moveFile(*source, *destination));
-    if (!moved)
-        return fail(fileProblem(Txt::CantMoveFileTo, place, sourceFolder + '/' + name, destinationFolder));
+    Outcome outcome = Outcome::Refused;
+    if (source && destination && !CheckIfExistAndRename(*destination))
+        outcome = moveFile(*source, *destination);
+    else if (source && destination && haveSameContent(*source, *destination) && QFile::remove(*source))
+        outcome = Outcome::Done;
+    if (outcome != Outcome::Done)
+        return fail(outcome, Txt::CantMoveFileTo, sourceFolder + '/' + name, destinationFolder);
     m_status = OXYBASE_OK;
     return true;
 }
 
-/// The new file gets its name when it is complete.
-COxyBase::Copied COxyBase::copyFile(const QString &from, const QString &to, const std::stop_token &stop)
+COxyBase::Outcome COxyBase::copyFile(const QString &from, const QString &to, const std::stop_token &stop)
 {
-    QFile source(from), part(to + ".part");
-    if (Exists(to) || !QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly) ||
-        !part.open(QIODevice::WriteOnly | QIODevice::Truncate))
-        return Copied::No;
-    bool complete = true;
-    while (complete && !source.atEnd() && !stop.stop_requested()) {
-        const QByteArray chunk = source.read(chunkSize);
-        complete = !chunk.isEmpty() && part.write(chunk) == chunk.size();
+    if (Exists(to))
+        return Outcome::Refused;
+    try {
+        return copyWholeFile(from, to, [&] { return !stop.stop_requested(); }) ? Outcome::Done
+                                                                               : Outcome::Stopped;
+    } catch (const FileError &error) {
+        return error.cause == FileError::Cause::DiskFull ? Outcome::DiskFull : Outcome::Refused;
     }
-    const bool stopped = stop.stop_requested();
-    // The source may be erased next, and some disks report only now that they are full.
-    complete =
-        complete && !stopped && part.flush() && part.size() == source.size() && ::fsync(part.handle()) == 0;
-    part.close();
-    if (complete && part.rename(to))
-        return Copied::Yes;
-    part.remove();
-    return stopped ? Copied::Stopped : Copied::No;
 }
 
 /// Refuses an existing target; copies when it lies on another file system.
-bool COxyBase::moveFile(const QString &from, const QString &to)
+COxyBase::Outcome COxyBase::moveFile(const QString &from, const QString &to)
 {
     if (Exists(to))
-        return false;
+        return Outcome::Refused;
     std::error_code error;
     std::filesystem::rename(from.toStdString(), to.toStdString(), error);
-    return !error || (copyFile(from, to, {}) == Copied::Yes && QFile::remove(from));
+    const Outcome copied = error ? copyFile(from, to, {}) : Outcome::Done;
+    return error && copied == Outcome::Done && !QFile::remove(from) ? Outcome::Refused : copied;
 }
 
-bool COxyBase::exchangeFiles(const QString &one, const QString &other)
+COxyBase::Outcome COxyBase::exchangeFiles(const QString &one, const QString &other)
 {
     const QString aside = other + ".old";
-    if (!moveFile(other, aside))
-        return false;
-    if (!moveFile(one, other)) {
+    if (const Outcome outcome = moveFile(other, aside); outcome != Outcome::Done)
+        return outcome;
+    if (const Outcome outcome = moveFile(one, other); outcome != Outcome::Done) {
         moveFile(aside, other);
-        return false;
+        return outcome;
     }
     return moveFile(aside, one);
 }

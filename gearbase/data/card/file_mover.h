@@ -8,6 +8,8 @@
 #include <stop_token>
 #include <vector>
 
+class FileError;
+
 /// Base of what moves the files of memory cards: the result of the last operation, the problems found so far,
 /// and copying and moving one file. No existing file is ever replaced.
 class COxyBase
@@ -51,17 +53,21 @@ protected:
 
     /// Adds the record, sets the status to "failed" and answers false.
     bool fail(CError error);
+    enum class Outcome { Done, Refused, DiskFull, Stopped };
+    /// For a file that did not get into a folder; `refusal` names both.
+    bool fail(Outcome outcome, Txt refusal, const QString &file, const QString &folder);
+    /// For one that could not be made from `source`.
+    bool fail(const FileError &error, const QString &source);
     bool cancelled();
     bool makeFolder(const QString &folder);
     /// The sorted names of all that it holds; none, with a record, when it has gone or cannot be read.
     std::optional<QStringList> listFolder(const QString &folder);
     static bool CheckIfExistAndRename(QString &path);
 
-    // Plain file work, without records; all or nothing.
-    enum class Copied { Yes, No, Stopped };
-    static Copied copyFile(const QString &from, const QString &to, const std::stop_token &stop);
-    static bool moveFile(const QString &from, const QString &to);
-    static bool exchangeFiles(const QString &one, const QString &other);
+    // Plain file work, without records; all or nothing. The caller ends it with syncFolder().
+    static Outcome copyFile(const QString &from, const QString &to, const std::stop_token &stop);
+    static Outcome moveFile(const QString &from, const QString &to);
+    static Outcome exchangeFiles(const QString &one, const QString &other);
 
     unsigned m_status = OXYBASE_OK;
     std::vector<CError> m_errors;

@@ -193,7 +193,7 @@ CRAMFileLoader::RES_LOADER CRAMFileLoader::LoadData(CKestoBaseData &data)
 
     CMyOleDateTime firstUse;
     if (firstUse.SetDateTimeFromBuffer(configuration.at(16), 5) != DateStatus::Valid)
-        return RES_LOADER::InvalidDate;
+        firstUse = {}; // a device need not know it
     const QString serialNumber = identity.text(20);
     if (!isFolderName(serialNumber))
         return RES_LOADER::InvalidSerialNumber;

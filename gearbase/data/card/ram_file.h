@@ -22,7 +22,6 @@ public:
         UnknownDevice = 6,
         UnknownHardware = 7,
         WrongSize = 8,
-        InvalidDate = 9,
         InvalidSerialNumber = 10 ///< empty, or nothing that a folder can be named after
     };
 

@@ -71,6 +71,8 @@ bool COxySet::listCardFiles(const QString &cardFolder)
     if (m_cardFolder.isEmpty())
         return fail(fileProblem(Txt::FileIsMissing, "COxySet::CheckIniFile", cardFolder + '/' + m_id));
     m_cardFiles = listFolder(m_cardFolder);
+    if (!m_cardFiles && Exists(m_cardFolder))
+        m_status = OXYSET_LEFT_OUT;
     return m_cardFiles.has_value();
 }
 
@@ -112,30 +114,60 @@ QString COxySet::archivedFile(const QString &folder, const QString &extension) c
     return day ? safeChild(*day, m_time + '.' + extension).value_or(QString()) : QString();
 }
 
+/// Records which file is to blame, and answers false. Other sets can be archived unless the file was listed
+/// and has gone: then the card has, too.
+bool COxySet::leaveSetOut(const QString &file, const char *where)
+{
+    const bool wasListed = m_cardFiles && m_cardFiles->contains(QFileInfo(file).fileName());
+    const bool isThere = Exists(file);
+    fail(fileProblem(isThere ? Txt::FileIsIncorrect : Txt::FileIsMissing, where, file));
+    if (isThere || !wasListed)
+        m_status = OXYSET_LEFT_OUT;
+    return false;
+}
+
+bool COxySet::isNamedInChannels(const QString &cardFolder)
+{
+    const auto isNamed = [this](const auto &shape) {
+        COxyChannel channel;
+        channel.LoadHeader(channelFile(shape.second.GetName()));
+        const CHANNEL_RES result = channel.CheckHeader(m_serialNumber, m_date, m_time);
+        return result == CHANNEL_RES::Ok || result == CHANNEL_RES::OtherTimestamp;
+    };
+    return listCardFiles(cardFolder) && std::ranges::any_of(ChannelSpec::DefaultChannelMap(), isNamed);
+}
+
+/// Nobody's is a folder without channel files. One wrong bit must not make it the night of somebody else.
+COxySet::Owner COxySet::findOwner(const QString &cardFolder)
+{
+    const auto isOnCard = [this](const auto &shape) {
+        return !channelFile(shape.second.GetName()).isEmpty();
+    };
+    if (std::ranges::none_of(ChannelSpec::DefaultChannelMap(), isOnCard))
+        return Owner::Nobody;
+    const QString path = cardFile(ini);
+    if (!isIniFile(path) || !contentOf(path))
+        return Owner::Unclear;
+    const QString named = ProfileFile(path).text("Create Info", "Serial Number");
+    if (named == m_serialNumber)
+        return Owner::Device;
+    return named.isEmpty() || isNamedInChannels(cardFolder) ? Owner::Unclear : Owner::Another;
+}
+
 bool COxySet::CheckIniFile(const QString &cardFolder, const std::stop_token &stop)
 {
-    constexpr auto where = "COxySet::CheckIniFile";
     m_status = OXYBASE_ERROR;
     if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive) || !listCardFiles(cardFolder))
         return false;
-    const QString path = cardFile(ini);
-    if (path.isEmpty()) {
-        const auto isOnCard = [this](const auto &shape) {
-            return !channelFile(shape.second.GetName()).isEmpty();
-        };
-        if (std::ranges::any_of(ChannelSpec::DefaultChannelMap(), isOnCard))
-            m_errors.push_back(fileProblem(Txt::FileIsMissing, where, missingFile(ini)));
-        m_status = OXYSET_LEFT_OUT;
+    const Owner owner = findOwner(cardFolder);
+    if (owner == Owner::Nobody || owner == Owner::Another) {
+        m_status = owner == Owner::Nobody ? OXYSET_LEFT_OUT : OXYSET_SERIAL_NO_MATCH;
         return false;
     }
-    if (!isIniFile(path) || !contentOf(path)) // unread, it would pass for that of another device
-        return fail(fileProblem(Exists(path) ? Txt::FileIsIncorrect : Txt::FileIsMissing, where, path));
-    if (ProfileFile(path).text("Create Info", "Serial Number") != m_serialNumber) {
-        m_status = OXYSET_SERIAL_NO_MATCH;
-        return false;
+    if (owner == Owner::Unclear || !isDateAndTime(m_date, m_time)) {
+        const QString path = cardFile(ini);
+        return leaveSetOut(path.isEmpty() ? missingFile(ini) : path, "COxySet::CheckIniFile");
     }
-    if (!isDateAndTime(m_date, m_time))
-        return fail(fileProblem(Txt::FileIsIncorrect, where, path));
     if (stop.stop_requested())
         return cancelled();
     m_status = OXYBASE_OK;
@@ -149,11 +181,11 @@ bool COxySet::CheckHDVersion(const QString &cardFolder)
     if (!m_id.startsWith("DATA"_L1, Qt::CaseInsensitive) || !listCardFiles(cardFolder))
         return false;
     const QString path = cardFile(ChannelSpec::GetFlowCH_Name());
-    if (!Exists(path))
-        return fail(fileProblem(Txt::FileIsMissing, where, missingFile(ChannelSpec::GetFlowCH_Name())));
+    if (path.isEmpty())
+        return leaveSetOut(missingFile(ChannelSpec::GetFlowCH_Name()), where);
     COxyChannel flow;
-    if (flow.LoadHeader(path) != CHANNEL_RES::Ok)
-        return fail(fileProblem(Txt::FileIsIncorrect, where, path));
+    if (flow.LoadHeader(path) != CHANNEL_RES::Ok || flow.GetVersion() < 1)
+        return leaveSetOut(path, where);
     if (flow.GetVersion() != 2) {
         fail(fileProblem(Txt::NoHDDataFoundOnlyComplianceData_2971, where, " "));
         m_status = OXYSET_BAD_VERSION;
@@ -217,12 +249,11 @@ bool COxySet::convertChannels(const QString &archiveFolder, const std::stop_toke
         CHANNEL_RES result = channel.LoadHeader(source);
         if (result == CHANNEL_RES::Ok && channel.GetVersion() != 2)
             result = CHANNEL_RES::Incorrect;
-        if (result == CHANNEL_RES::Ok)
-            result = channel.CopyV2(source, archivedFile(archiveFolder, shape.GetName()), range);
-        if (result == CHANNEL_RES::FileError) {
-            CError error = fileProblem(Txt::CantCopyFileTo, where, source);
-            error.AddDescArg(archiveFolder);
-            return fail(std::move(error));
+        try {
+            if (result == CHANNEL_RES::Ok)
+                result = channel.CopyV2(source, archivedFile(archiveFolder, shape.GetName()), range);
+        } catch (const FileError &error) {
+            return fail(error, source);
         }
         if (result != CHANNEL_RES::Ok && !Exists(source))
             return fail(fileProblem(Txt::FileIsMissing, where, source));
@@ -233,33 +264,37 @@ bool COxySet::convertChannels(const QString &archiveFolder, const std::stop_toke
         m_channels.push_back(std::move(channel));
         ranges.push_back(range);
     }
-    alignChannels(ranges);
+    if (!alignChannels(ranges))
+        return false;
     m_status = OXYBASE_OK;
     return true;
 }
 
-/// All channels get the time from the first block of any of them to the last.
-void COxySet::alignChannels(const std::vector<COxyChannel::BlockRange> &ranges)
+/// All channels get the time from the first block of any of them to the last. False when the disk is full.
+bool COxySet::alignChannels(const std::vector<COxyChannel::BlockRange> &ranges)
 {
     COxyChannel::BlockRange whole;
     for (const COxyChannel::BlockRange &range : ranges)
         whole = {std::min(whole.first, range.first), std::max(whole.last, range.last)};
     if (whole.first > whole.last)
-        return;
-    std::vector<COxyChannel> aligned;
+        return true;
     for (std::size_t i = 0; i < m_channels.size(); ++i) {
         COxyChannel &channel = m_channels[i];
         COxyChannel::BlockRange range = ranges[i];
         if (range.first > range.last) // a file without blocks
             range = {whole.last + 1, whole.last};
-        if (channel.FillWithDefaultblocks(range.first - whole.first, whole.last - range.last)) {
-            aligned.push_back(std::move(channel));
-        } else {
-            leaveOut(channel.path(), "COxySet::CopySet");
-            QFile::remove(channel.path());
+        try {
+            if (channel.FillWithDefaultblocks(range.first - whole.first, whole.last - range.last))
+                continue;
+        } catch (const FileError &error) {
+            return fail(error, channelFile(channel.GetName()));
         }
+        leaveOut(channel.path(), "COxySet::CopySet");
+        QFile::remove(channel.path());
+        channel.SetInError();
     }
-    m_channels = std::move(aligned);
+    std::erase_if(m_channels, &COxyChannel::IsInvalid);
+    return true;
 }
 
 bool COxySet::CheckChanFiles(const QString &archiveFolder, const std::stop_token &stop)
@@ -385,11 +420,8 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
         leftovers.push_back(source);
         if (which == Kept::Filed || haveSameContent(source, destination))
             return true;
-        if (!exchangeFiles(source, destination)) {
-            CError error = fileProblem(Txt::CantMoveFileTo, "COxySet::Move", source);
-            error.AddDescArg(destinationFolder);
-            return fail(std::move(error));
-        }
+        if (const Outcome outcome = exchangeFiles(source, destination); outcome != Outcome::Done)
+            return fail(outcome, Txt::CantMoveFileTo, source, QFileInfo(destination).path());
         steps.push_back({source, destination, true});
         return true;
     };

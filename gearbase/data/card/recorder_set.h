@@ -20,7 +20,7 @@ public:
     static constexpr unsigned OXYSET_SERIAL_NO_MATCH = 101; ///< the set of another device
     static constexpr unsigned OXYSET_BAD_BLOCKS = 102;
     static constexpr unsigned OXYSET_BAD_VERSION = 103; ///< no high-resolution data
-    static constexpr unsigned OXYSET_LEFT_OUT = 104;    ///< nothing of it can be archived; other sets can
+    static constexpr unsigned OXYSET_LEFT_OUT = 104;    ///< nothing of it is archived; other sets can be
     static constexpr QLatin1StringView CHANPFX{"Chan"};
     static constexpr QLatin1StringView CMD{"CMD"};
     static constexpr QLatin1StringView NSD{"NSD"};
@@ -36,7 +36,11 @@ public:
     /// The files on the card from which the INI file and the channels were archived.
     std::vector<QString> sourceFiles() const;
 
-    // One after the other; after a false GetLastResult() tells whether the import can go on with other sets.
+    /// Whether the header of a channel file names the device, whatever the INI file says.
+    bool isNamedInChannels(const QString &cardFolder);
+
+    // One after the other. A false ends the import when GetLastResult() is "failed" or "cancelled": the card
+    // has gone, or the disk is full.
     bool CheckIniFile(const QString &cardFolder, const std::stop_token &stop);
     bool CheckHDVersion(const QString &cardFolder);
     /// Archives all channels over the same time. What it wrote is removed when it fails or is stopped.
@@ -67,8 +71,11 @@ private:
     QString missingFile(const QString &extension) const;
     QString archivedFile(const QString &folder, const QString &extension) const;
     void leaveOut(const QString &file, const char *where);
+    bool leaveSetOut(const QString &file, const char *where);
+    enum class Owner { Device, Unclear, Another, Nobody };
+    Owner findOwner(const QString &cardFolder);
     bool convertChannels(const QString &archiveFolder, const std::stop_token &stop);
-    void alignChannels(const std::vector<COxyChannel::BlockRange> &ranges);
+    bool alignChannels(const std::vector<COxyChannel::BlockRange> &ranges);
     void checkChannelFile(COxyChannel &channel, const QString &path);
     enum class Kept { Archived, Filed, Neither };
     Kept chooseFile(COxyChannel &channel, const QString &archived, const QString &filed) const;

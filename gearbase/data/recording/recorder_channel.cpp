@@ -1,14 +1,17 @@
 #include "gearbase/data/recording/recorder_channel.h"
 
+#include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "gearbase/data/recording/channel.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <limits>
 #include <new>
@@ -93,6 +96,7 @@ QString textKey(const ProfileFile &ini, const QString &section, const QString &k
 
 } // namespace
 
+/// A recording is filed under its start. That holds when the file itself names none, or one on another day.
 void COxyChannel::readStart(const ProfileFile &ini)
 {
     const auto joined = [&](std::initializer_list<const char *> keys) {
@@ -103,6 +107,11 @@ void COxyChannel::readStart(const ProfileFile &ini)
     };
     CDateTimeTools::StringToDateTime(joined({"Year", "Month", "Day"}), joined({"Hour", "Min", "Sec"}),
                                      m_description.start);
+    const QFileInfo file(ini.path());
+    CMyOleDateTime filed;
+    if (CDateTimeTools::StringToDateTime(file.dir().dirName(), file.completeBaseName(), filed) &&
+        !(m_description.start.isValid() && std::abs(m_description.start.value() - filed.value()) < 1))
+        m_description.start = filed;
 }
 
 void COxyChannel::sizeBlocks()
@@ -365,11 +374,7 @@ CHANNEL_RES COxyChannel::CopyV2(const QString &source, const QString &destinatio
         archived += block.first(dataBytes + 1);
         found.last = number;
     }
-    try {
-        writeWholeFile(destination, archived);
-    } catch (const FileError &) {
-        return CHANNEL_RES::FileError;
-    }
+    PendingFile(destination, archived).commit(PendingFile::Folder::Leave);
     range = found;
     m_path = destination;
     m_blocks = ComputeNbBlocks(archived.size());
@@ -385,14 +390,15 @@ bool COxyChannel::FillWithDefaultblocks(int front, int back)
     if (front == 0 && back == 0)
         return true;
     const QByteArray empty = emptyBlock(m_blockSize - 1);
+    QByteArray bytes;
     try {
-        QByteArray bytes = readWholeFile(m_path);
-        bytes.insert(CHANFILEHDSIZE, empty.repeated(front));
-        bytes += empty.repeated(back);
-        writeWholeFile(m_path, bytes);
+        bytes = readWholeFile(m_path);
     } catch (const FileError &) {
         return false;
     }
+    bytes.insert(CHANFILEHDSIZE, empty.repeated(front));
+    bytes += empty.repeated(back);
+    PendingFile(m_path, bytes).commit(PendingFile::Folder::Leave);
     m_blocks += front + back;
     return true;
 }

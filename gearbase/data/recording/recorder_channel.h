@@ -90,10 +90,11 @@ public:
     /// The blocks of an archived file of this channel; empty where one is padding or has a wrong checksum.
     std::vector<QByteArrayView> goodBlocks(QByteArrayView file) const;
 
+    // These two throw FileError when they cannot write, and leave syncFolder() to the caller.
     /// Writes a recorder's file in the archived form and tells which blocks it held. Incorrect also when it
-    /// cannot be read to its end; FileError when it cannot be written.
+    /// cannot be read to its end.
     CHANNEL_RES CopyV2(const QString &source, const QString &destination, BlockRange &range);
-    /// Adds empty blocks in front of and behind the archived file; false when it could not be written.
+    /// Adds empty blocks in front of and behind the archived file; false when that could not be read.
     bool FillWithDefaultblocks(int front, int back);
     /// Appends one number a sample for `count` blocks of the loaded file: -1 where a sample is missing,
     /// `defaultValue` in a bad block.

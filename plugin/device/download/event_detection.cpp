@@ -1,9 +1,7 @@
 #include "common/foundation/storage/file_tools.h"
-#include "common/foundation/texts/texts.h"
 #include "gearbase/data/recording/channel_set.h"
 #include "gearbase/data/recording/signal_tools.h"
 #include "plugin/device/download/download_data.h"
-#include "plugin/device/settings/device_dialogs.h"
 
 #include <algorithm>
 #include <numeric>
@@ -49,8 +47,7 @@ bool isWithoutMask(const CKestoBaseData &data, const Event &event)
 
 bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
 {
-    if (!IsPVarnDataReady() || !DeviceDialogs::current().confirm(text(Txt::DoYouConfirmYourChoice),
-                                                                 text(Txt::LaunchAutomaticAnalysis)))
+    if (!IsPVarnDataReady())
         return false;
     BreathCycleOnFlow(parameters);
     THO_ABDDetector(parameters);

@@ -50,11 +50,13 @@ void CommandContext::writeSettings(CKestoAutoSettings edited)
     data.currentSettings() = edited;
 }
 
-bool CommandContext::ConfirmDeviceChange(const QString &first, const QString &second) const
+bool CommandContext::ConfirmDeviceChange(const QString &first, const QString &second, Change change) const
 {
+    MsgDlg question(dialogParent());
+    if (change == Change::Erases)
+        question.preferCancel();
     const BoxResult answer =
-        MsgDlg(dialogParent())
-            .DoModal(Txt::Warning, first, second, text(Txt::DoYouWantToContinue), Buttons::OkCancel);
+        question.DoModal(Txt::Warning, first, second, text(Txt::DoYouWantToContinue), Buttons::OkCancel);
     requireWindow();
     return answer == BoxResult::Ok;
 }

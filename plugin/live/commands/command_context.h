@@ -30,8 +30,10 @@ struct CommandContext {
     /// become `edited` only when every write has succeeded.
     void writeSettings(CKestoAutoSettings edited);
 
-    /// The two lines, then "Do you want to continue ?"; true for OK.
-    bool ConfirmDeviceChange(const QString &first, const QString &second) const;
+    /// The two lines, then "Do you want to continue ?"; true for OK. Return cancels what erases sessions.
+    enum class Change { Keeps, Erases };
+    bool ConfirmDeviceChange(const QString &first, const QString &second,
+                             Change change = Change::Keeps) const;
     /// The table of all values of `edited`; true for OK.
     bool confirmSettings(const CKestoAutoSettings &edited) const;
     /// A plain box.

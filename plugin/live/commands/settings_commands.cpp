@@ -40,7 +40,7 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
 {
     const Txt question =
         withGlobalData ? Txt::WARNINGGlobalDataWillBeErased : Txt::DoYouWantToEraseAllSessions;
-    if (!context.ConfirmDeviceChange(text(question), " "))
+    if (!context.ConfirmDeviceChange(text(question), " ", CommandContext::Change::Erases))
         return false;
     context.hold.run([&](CKestoAutoProtocol &protocol) {
         protocol.EraseSession();
@@ -56,7 +56,8 @@ bool enterNewPatient(CommandContext &context)
     const std::optional<QString> reference =
         askPatientReference(context, context.data.currentSettings().GetPatientReference());
     if (!reference || !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
-                                                   text(Txt::EnteringAPatientReferenceImpliesThatYou)))
+                                                   text(Txt::EnteringAPatientReferenceImpliesThatYou),
+                                                   CommandContext::Change::Erases))
         return false;
     context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
     context.data.currentSettings().SetPatientReference(*reference);

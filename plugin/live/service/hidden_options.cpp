@@ -23,8 +23,9 @@ constexpr int listedEntries = 10, listedValues = 11;
 
 void prepareForShipping(CommandContext &context)
 {
-    const BoxResult answer =
-        MsgDlg(context.dialogParent()).DoModal(Txt::Warning, Txt::ConfirmShipping, Buttons::OkCancel);
+    MsgDlg question(context.dialogParent());
+    question.preferCancel(); // it erases the sessions
+    const BoxResult answer = question.DoModal(Txt::Warning, Txt::ConfirmShipping, Buttons::OkCancel);
     context.requireWindow();
     if (answer == BoxResult::Ok && PrepareForShipping(context))
         context.tell(text(Txt::TheSetupIsFinished));

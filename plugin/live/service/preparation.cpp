@@ -122,7 +122,8 @@ bool PrepareForShipping(CommandContext &context)
 
 bool DeviceSetup(CommandContext &context)
 {
-    if (!context.ConfirmDeviceChange(text(Txt::AllTheDataWillBeErasedAnd), " "))
+    if (!context.ConfirmDeviceChange(text(Txt::AllTheDataWillBeErasedAnd), " ",
+                                     CommandContext::Change::Erases))
         return false;
     context.data.DestroySessions();
     return changeDevice(context, [&context] {

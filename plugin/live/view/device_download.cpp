@@ -105,9 +105,11 @@ void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
     bool hasWritten = false;
     const bool isDone = runCommand([&](LinkHold &hold) {
         if (asks) {
-            const BoxResult answer = MsgDlg(window()).DoModal(
-                Txt::Warning, text(Txt::DoYouWantToEraseAllSessions) + " ?", " ",
-                text(Txt::AllDetailedComplianceSessionsWillBeErased), Buttons::OkCancel);
+            MsgDlg question(window());
+            question.preferCancel();
+            const BoxResult answer =
+                question.DoModal(Txt::Warning, text(Txt::DoYouWantToEraseAllSessions) + " ?", " ",
+                                 text(Txt::AllDetailedComplianceSessionsWillBeErased), Buttons::OkCancel);
             requireWindow(self);
             if (answer != BoxResult::Ok)
                 return;

@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <sys/stat.h>
+
 namespace
 {
 
@@ -79,8 +81,15 @@ TEST(DumpFinder, TellsWhoseDeviceItIsAndHowManyRecordingsThereAre)
     card.addRecording({2024, 3, 5, 22, 0, 0});
     card.addRecording({2024, 3, 6, 22, 0, 0});
     card.addRecording({2024, 3, 7, 22, 0, 0}).serialNumber = "OTHER";
+    card.addRecording({2024, 3, 8, 22, 0, 0});
     const QString folder = QFileInfo(card.write(home.file("card"))).path();
+    makeFile(folder + "/DATA0004/DATA0004.ini", {}); // damaged: whoever reads the card hears of it
     makeFile(folder + "/STRANGER.RAM", dumpOf("STRANGER"));
+    // What a damaged card may also hold: an endless file, and pipes that nobody writes to.
+    makeFile(folder + "/DATA0001/endless.ini", {});
+    QFile::resize(folder + "/DATA0001/endless.ini", 2'000'000'000);
+    for (const char *pipe : {"/PIPE.RAM", "/DATA0001/pipe.ini"})
+        ASSERT_EQ(mkfifo(qPrintable(folder + pipe), 0600), 0);
 
     COxyFileSelectGridSourceEngine engine(root);
     ASSERT_TRUE(scan(engine, folder));
@@ -91,7 +100,7 @@ TEST(DumpFinder, TellsWhoseDeviceItIsAndHowManyRecordingsThereAre)
             cells += cell(engine, column, row);
         return cells.join('|');
     };
-    EXPECT_EQ(rowText(0), "KNOWN|Nuvo|MEMORY|2|P1|Dupont , Marie");
+    EXPECT_EQ(rowText(0), "KNOWN|Nuvo|MEMORY|3|P1|Dupont , Marie");
     EXPECT_EQ(rowText(1), "STRANGER|Nuvo|STRANGER|0|?|-");
     EXPECT_EQ(cell(engine, 8, 0), "(none)");
     EXPECT_EQ(cell(engine, 0, 2), "(none)");

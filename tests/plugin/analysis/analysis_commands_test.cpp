@@ -265,7 +265,7 @@ TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
              const FullDisk disk(1000);
              return print({Item::Statistics});
          },
-         path},
+         formatText(Txt::DiskIsFull, path)},
         {[&] {
              QDir().rename(patient->folder(), home.file("away"));
              const Printed printed = print({Item::Statistics});

@@ -143,10 +143,19 @@ TEST_F(Recordings, TheReportFollowsThresholdsAndNotes)
 
 TEST_F(Recordings, TheAutomaticAnalysisRunsWithTheParametersOfItsSheet)
 {
+    // While the question stands another computer scores an event.
     struct Yes : DeviceDialogs {
-        bool confirm(const QString &, const QString &) override { return true; }
+        explicit Yes(RecordingAnalysis &other) : other(other) {}
+        bool confirm(const QString &, const QString &) override
+        {
+            other.addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0, 50, 15);
+            return true;
+        }
+        RecordingAnalysis &other;
     };
-    DeviceDialogs::install(std::make_unique<Yes>());
+    recorded.restart();
+    ASSERT_FALSE(recorded.analysis->load());
+    DeviceDialogs::install(std::make_unique<Yes>(*recorded.analysis));
     const auto putBack = qScopeGuard([] { DeviceDialogs::install(std::make_unique<DeviceDialogs>()); });
     view.runReport(ReportCommand::Oximetry);
     const auto lengthen = [](QDialog &box) { box.findChild<QLineEdit *>("apnoeaDuration")->setText("17"); };
@@ -157,4 +166,7 @@ TEST_F(Recordings, TheAutomaticAnalysisRunsWithTheParametersOfItsSheet)
         stored.LoadFromFile(recorded.data->GetAlgoFileName());
         EXPECT_EQ(stored.getAPNMinDuration(), seconds);
     }
+    recorded.restart();
+    ASSERT_FALSE(recorded.analysis->load());
+    EXPECT_EQ(std::ranges::count(recorded.data->GetAllEvents(), EventOrigin::Manual, &Event::origin), 1);
 }

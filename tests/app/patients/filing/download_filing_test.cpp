@@ -267,9 +267,8 @@ TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
         Txt message;
         QString path;
     } cases[] = {
-        {nothing, 20'000, toP2, Failed, Txt::AccessToFileIsDenied, root + "/P2_KV/P2_202404011405.kv2"},
-        {nothing, 0, toNewPatient, Failed, Txt::AccessToFileIsDenied,
-         root + "/PAT00000001_KV/PAT00000001.kv1"},
+        {nothing, 20'000, toP2, Failed, Txt::DiskIsFull, root + "/P2_KV/P2_202404011405.kv2"},
+        {nothing, 0, toNewPatient, Failed, Txt::DiskIsFull, root + "/PAT00000001_KV/PAT00000001.kv1"},
         {[&] { makeFile(kv1, "damaged"); }, RLIM_INFINITY, toP2, Failed, Txt::UnableToOpenFile, kv1},
         {[&] { QFile::remove(kv3) && QDir().mkdir(kv3); }, RLIM_INFINITY, toP2, Filed,
          Txt::AccessToFileIsDenied, kv3},

@@ -48,6 +48,25 @@ TEST(MsgDlg, AnswersWithTheButtonThatClosedIt)
     }
 }
 
+TEST(MsgDlg, ReturnAgreesUnlessThatTakesSomethingAway)
+{
+    const struct {
+        Buttons buttons;
+        BoxResult agreement, refusal;
+    } cases[] = {{Buttons::OkCancel, BoxResult::Ok, BoxResult::Cancel},
+                 {Buttons::YesNo, BoxResult::Yes, BoxResult::No},
+                 {Buttons::YesNoCancel, BoxResult::Yes, BoxResult::No}};
+    for (const auto &[buttons, agreement, refusal] : cases)
+        for (const bool prefersCancel : {false, true}) {
+            MsgDlg question;
+            if (prefersCancel)
+                question.preferCancel();
+            onNextBox([](QDialog &box) { QTest::keyClick(&box, Qt::Key_Return); });
+            EXPECT_EQ(question.DoModal(Txt::Warning, Txt::NoDataAvailable, buttons),
+                      prefersCancel ? refusal : agreement);
+        }
+}
+
 TEST(MsgDlg, ShowsWhatBelongsToItsTitleAndNothingOfTheCallBefore)
 {
     MsgDlg box;

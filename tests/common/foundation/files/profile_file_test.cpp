@@ -3,6 +3,7 @@
 #include "tests/support/test_home.h"
 
 #include <QDir>
+#include <QStringEncoder>
 
 #include <gtest/gtest.h>
 
@@ -49,13 +50,22 @@ TEST(ProfileFile, EveryValueComesBack)
 TEST(ProfileFile, ReadsWhatOtherSystemsWrote)
 {
     const TestHome home;
-    const std::pair<QByteArray, const char *> cases[] = {{"[S]\nName=Ren\xE9\n", "René"},
+    const auto utf16 = [](QStringConverter::Encoding encoding) {
+        return QByteArray(
+            QStringEncoder(encoding, QStringConverter::Flag::WriteBom)(u"[S]\r\nName=René\r\n"));
+    };
+    const std::pair<QByteArray, const char *> cases[] = {{utf16(QStringConverter::Utf16LE), "René"},
+                                                         {utf16(QStringConverter::Utf16BE), "René"},
+                                                         {"[S]\nName=Ren\xE9\n", "René"},
                                                          {"[S]\nName=Ren\xE9", "René"},
                                                          {"[S]\nName=5 \x80\r\n", "5 €"},
                                                          {"\xEF\xBB\xBF[S]\r\nName=Ren\xC3\xA9", "René"},
                                                          {"[S]\nname=first\nName=second", "first"}};
     for (const auto &[content, name] : cases) {
         writeWholeFile(home.file("a.ini"), content);
+        ProfileFile profile(home.file("a.ini"));
+        EXPECT_EQ(profile.text("S", "Name"), name) << content.toStdString();
+        EXPECT_TRUE(profile.setText("S", "Other", "1"));
         EXPECT_EQ(ProfileFile(home.file("a.ini")).text("S", "Name"), name) << content.toStdString();
     }
 }

@@ -1,6 +1,7 @@
 #include "common/foundation/files/stored_file.h"
 
 #include "tests/support/full_disk.h"
+#include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <QDir>
@@ -12,10 +13,32 @@ TEST(StoredFile, KeepsTheOldContentWhenTheDiskIsFull)
     writeWholeFile(home.file("a"), "old");
     for (const qsizetype size : {10, 100'000}) {
         const FullDisk disk(5);
-        EXPECT_THROW(writeWholeFile(home.file("a"), QByteArray(size, 'x')), FileError) << size;
+        try {
+            writeWholeFile(home.file("a"), QByteArray(size, 'x'));
+            ADD_FAILURE() << size;
+        } catch (const FileError &error) {
+            EXPECT_EQ(error.cause, FileError::Cause::DiskFull);
+            EXPECT_EQ(error.path, home.file("a"));
+        }
     }
     EXPECT_EQ(readWholeFile(home.file("a")), "old");
     EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a"));
+}
+
+TEST(StoredFile, IsOnTheDiskUnderItsName)
+{
+    const TestHome home;
+    const SyncedPaths synced;
+    writeWholeFile(home.file("a"), "new");
+    ASSERT_GE(synced.paths().size(), 2);
+    EXPECT_NE(synced.paths().front(), home.path());
+    EXPECT_EQ(synced.paths().back(), home.path());
+
+    const SyncedPaths refusing(EINVAL); // a file system that cannot do it
+    EXPECT_NO_THROW(writeWholeFile(home.file("a"), "newer"));
+    const SyncedPaths broken(EIO);
+    EXPECT_THROW(writeWholeFile(home.file("a"), "newest"), FileError);
+    EXPECT_EQ(readWholeFile(home.file("a")), "newer");
 }
 
 TEST(StoredFile, IsMissingOnlyWhenTheSystemSaysSo)

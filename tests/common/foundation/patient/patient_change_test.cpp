@@ -88,7 +88,7 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
         {[&] { QDir(home.file("P_KV")).removeRecursively(); }, "Patient P has been deleted"},
         {[&] { writeWholeFile(file, "damaged"); }, "Unable to open file " + file},
         {[&] { QFile::remove(companion), QDir().mkdir(companion); }, "access to file " + companion},
-        {[&] { disk.emplace(0); }, "access to file "},
+        {[&] { disk.emplace(0); }, "The disk, stick or card is full: file "},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.told.toStdString());

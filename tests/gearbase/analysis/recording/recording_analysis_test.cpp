@@ -1,5 +1,4 @@
 #include "common/foundation/files/stored_file.h"
-#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/recorded_patient.h"
 #include "tests/support/recording_notifier.h"
@@ -8,6 +7,8 @@
 #include <QDir>
 #include <QSignalSpy>
 #include <gtest/gtest.h>
+
+#include <thread>
 
 namespace
 {
@@ -28,22 +29,11 @@ std::vector<RecorderCard> twoNights()
              .desaturations = {{225, 30}, {630, 30}, {1030, 30}, {1400, 30}}}};
 }
 
-struct Yes : DeviceDialogs {
-    bool confirm(const QString &, const QString &) override { return true; }
-};
-
 class Recordings : public testing::Test, public TestHome, public RecordedPatient
 {
 protected:
-    explicit Recordings(DeviceType type = DeviceType::Auto2700) : RecordedPatient(type, twoNights())
-    {
-        DeviceDialogs::install(std::make_unique<Yes>());
-    }
-    ~Recordings() override
-    {
-        RecordingNotifier::restore();
-        DeviceDialogs::install(std::make_unique<DeviceDialogs>());
-    }
+    explicit Recordings(DeviceType type = DeviceType::Auto2700) : RecordedPatient(type, twoNights()) {}
+    ~Recordings() override { RecordingNotifier::restore(); }
 
     void open(const CMyOleDateTime &night)
     {
@@ -246,6 +236,27 @@ TEST_F(Recordings, TwoComputersScoreOneNightAndKeepEachOthersEvents)
     EXPECT_EQ(markedAt(*analysis), (std::vector<float>{400, 800}));
 }
 
+TEST_F(Recordings, TwoWhoScoreAtTheSameMomentLoseNoEvent)
+{
+    constexpr int eventsOfEach = 20;
+    const std::shared_ptr<RecordingAnalysis> here = analysis;
+    restart();
+    const auto score = [](RecordingAnalysis &recording, float first) {
+        ASSERT_FALSE(recording.load());
+        for (int i = 0; i < eventsOfEach; ++i)
+            recording.addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0,
+                               first + static_cast<float>(i) * 40, 10);
+    };
+    std::thread other(score, std::ref(*analysis), 20.F);
+    score(*here, 0);
+    other.join();
+
+    restart();
+    ASSERT_FALSE(analysis->load());
+    EXPECT_EQ(std::ranges::count(data->GetAllEvents(), EventOrigin::Manual, &Event::origin),
+              2 * eventsOfEach);
+}
+
 TEST_F(Recordings, TheAnalysisOfAnotherNightHasNotSoughtTheDesaturationsOfThisOne)
 {
     open(firstNight);
@@ -333,7 +344,6 @@ TEST(TwoRecordingsOfANight, EventsScoredInTheSecondDoNotCountForTheFirstAlone)
 TEST(TwoRecordingsOfANight, AnalysingTheFirstAloneKeepsWhatWasFoundInTheSecond)
 {
     const TestHome home;
-    DeviceDialogs::install(std::make_unique<Yes>());
     const std::vector<RecordedChannel> withBelts{{"FLW"}, {"PRE"}, {"DET"}, {"SPO"},
                                                  {"POS"}, {"THO"}, {"ABD"}};
     const RecordedPatient recorded(
@@ -366,5 +376,4 @@ TEST(TwoRecordingsOfANight, AnalysingTheFirstAloneKeepsWhatWasFoundInTheSecond)
                event.subClass == EventSubClass::Central;
     };
     EXPECT_EQ(std::ranges::count_if(recorded.data->GetAllEvents(), isCentral), 3) << "the belts rest in each";
-    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }

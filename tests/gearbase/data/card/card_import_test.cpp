@@ -1,9 +1,14 @@
 #include "gearbase/data/card/card_import.h"
 
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/oximetry_index.h"
+#include "common/foundation/patient/patient_analysis.h"
+#include "gearbase/data/recording/channel_set.h"
 #include "tests/gearbase/data/card/failing_reads.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/plain_device.h"
 #include "tests/support/simulation/memory_card.h"
+#include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <QDir>
@@ -32,6 +37,13 @@ Names filesBelow(const QString &folder)
 void patch(const QString &path, const QByteArray &before, const QByteArray &after)
 {
     writeWholeFile(path, readWholeFile(path).replace(before, after));
+}
+
+/// As it is called on the card or in the archive.
+bool namesFirstNight(const CError &error, const QString &folder)
+{
+    const QString told = error.GetMsg() + error.GetDesc();
+    return told.contains(folder) || told.contains("240305/223000");
 }
 
 class CardImport : public testing::Test
@@ -66,6 +78,20 @@ protected:
     QString onCard(const QString &name) const { return m_home.file("card/DEVICE/") + name; }
     Names recordings() const { return filesBelow(patients + "/P1_KV/P1_SDCard Data/SIM0000123"); }
     Names archived() const { return filesBelow(m_home.file("tmp")); }
+    /// On the days under which they were filed.
+    Names nightsThatOpen() const
+    {
+        Names nights;
+        for (const auto &[date, sets] : data->GetOxyIndex()->GetIndex())
+            for (const auto &[time, channels] : sets) {
+                CChannelSpecManager night;
+                if (night.CreateChannels(data->GetSerialNumber(), *data->GetOxyIndex(), data->GetSourcePath(),
+                                         "P1", {{date, time, true}}, {}, {}) &&
+                    night.GetDtStart().Format("%y%m%d%H%M%S") == date + time)
+                    nights.push_back(date.toStdString());
+            }
+        return nights;
+    }
 
     TestHome m_home;
     MemoryCard card;
@@ -90,7 +116,11 @@ TEST_F(CardImport, FilesACardWholeAndErasesIt)
     EXPECT_FALSE(import.EraseSourceFiles()); // not filed yet
     EXPECT_TRUE(QFile::exists(dump));
 
+    const SyncedPaths synced;
     ASSERT_TRUE(file());
+    for (const char *folder : {"/P1_SDCard Data/SIM0000123/240305", "/P1_SDCard Data/SIM0000123/240306",
+                               "/P1_SDCard Data/SIM0000123", "/P1_SDCard Data", ""})
+        EXPECT_TRUE(synced.paths().contains(patients + "/P1_KV" + folder)) << folder;
     EXPECT_EQ(recordings(), bothNights);
     EXPECT_EQ(data->GetSourcePath(), patients + "/P1_KV");
     EXPECT_TRUE(data->GetOxyIndex()->GetChans("240305", "223000")->contains("SPO"));
@@ -124,113 +154,166 @@ TEST_F(CardImport, ReadsTheSameCardAgain)
     EXPECT_EQ(filesBelow(m_home.file("card")), before);
 }
 
-TEST_F(CardImport, PassesOverOrRefusesDamagedRecordings)
+TEST_F(CardImport, FilesWhatADamagedCardStillHolds)
 {
     const Names second{"240306/230000.FLW", "240306/230000.Y17", "240306/230000.ini"};
     const Names whole{"DATA0001/DATA0001.FLW", "DATA0001/DATA0001.SPO", "DATA0001/DATA0001.ini"};
+    const auto without = [](Names names, const std::string &name) {
+        std::erase(names, name);
+        return names;
+    };
+    const auto renamed = [&](const char *folder) {
+        Names names = whole;
+        for (std::string &name : names)
+            name.replace(0, 8, folder).replace(name.rfind('/') + 1, 8, folder);
+        return names;
+    };
+    using Describe = std::function<void(RecorderCard &)>;
+    using Spoil = std::function<void(const QString &)>;
+    const auto damaged = [](std::size_t channel, Damage damage) {
+        return [=](RecorderCard &set) { set.channels[channel].damage = damage; };
+    };
+    const auto misread = [](const char *written, const char *read) {
+        return [=](const QString &night) { patch(night + ".ini", written, read); };
+    };
     const struct {
         const char *name;
-        std::function<void(RecorderCard &)> change; ///< of the first recording
-        std::vector<Txt> errors;
+        Describe describe;       ///< the first recording
+        Spoil spoil;             ///< its files, once they are on the card
+        std::vector<Txt> errors; ///< each names the recording
         Names filed, leftOnCard;
+        DumpDamage dump = DumpDamage::None;
     } cases[] = {
-        {"another device", [](auto &set) { set.serialNumber = "SOMEBODY"; }, {}, second, whole},
+        {"a start that cannot be read", {}, misread("Year=2024", "Year=2:24"), {}, bothNights, {}},
+        {"a start in another year", {}, misread("Year=2024", "Year=2064"), {}, bothNights, {}},
+        {"a date that ends early",
+         {},
+         misread("05/03/24 22:30:00", "05/03/24 2"),
+         {Txt::FileIsIncorrect},
+         second,
+         whole},
+        {"a date that leads elsewhere",
+         {},
+         misread("Date=05/03/24", "Date=../../.."),
+         {Txt::FileIsIncorrect},
+         second,
+         whole},
+        {"a wrong bit in the serial number",
+         {},
+         misread("SIM0000123", "SIM0000122"),
+         {Txt::FileIsIncorrect},
+         second,
+         whole},
+        {"no serial number",
+         {},
+         [](const QString &night) { writeWholeFile(night + ".ini", {}); },
+         {Txt::FileIsIncorrect},
+         second,
+         whole},
+        {"an endless description",
+         {},
+         [](const QString &night) { QFile::resize(night + ".ini", 2'000'000'000); },
+         {Txt::FileIsIncorrect},
+         second,
+         whole},
+        {"no description",
+         {},
+         [](const QString &night) { QFile::remove(night + ".ini"); },
+         {Txt::FileIsMissing},
+         second,
+         without(whole, whole[2])},
+        {"no flow",
+         {},
+         [](const QString &night) { QFile::remove(night + ".FLW"); },
+         {Txt::FileIsMissing},
+         second,
+         without(whole, whole[0])},
+        {"unknown version", damaged(0, Damage::UnknownVersion), {}, {Txt::FileIsIncorrect}, second, whole},
         {"no high resolution",
-         [](auto &set) { set.channels[0].damage = Damage::FirstVersion; },
+         damaged(0, Damage::FirstVersion),
+         {},
          {Txt::NoHDDataFoundOnlyComplianceData_2971},
          second,
          whole},
+        {"a dump without a date of first use", {}, {}, {}, bothNights, {}, DumpDamage::NoFirstUse},
+        {"another device", [](auto &set) { set.serialNumber = "SOMEBODY"; }, {}, {}, second, whole},
         {"same start as the other",
          [](auto &set) {
              set.start = secondNight;
              set.folder = "DATA0003";
          },
+         {},
          {Txt::FileIsIncorrect},
          second,
-         {"DATA0003/DATA0003.FLW", "DATA0003/DATA0003.SPO", "DATA0003/DATA0003.ini"}},
+         renamed("DATA0003")},
         {"a channel without header",
-         [](auto &set) { set.channels[1].damage = Damage::NoHeader; },
+         damaged(1, Damage::NoHeader),
+         {},
          {Txt::FileIsIncorrect},
-         {"240305/223000.FLW", "240305/223000.ini", "240306/230000.FLW", "240306/230000.Y17",
-          "240306/230000.ini"},
+         without(bothNights, "240305/223000.SPO"),
          whole},
         {"blocks running backwards",
-         [](auto &set) { set.channels[0].damage = Damage::BlocksBackwards; },
+         damaged(0, Damage::BlocksBackwards),
+         {},
          {Txt::FileIsIncorrect},
-         {"240305/223000.SPO", "240305/223000.ini", "240306/230000.FLW", "240306/230000.Y17",
-          "240306/230000.ini"},
+         without(bothNights, "240305/223000.FLW"),
          whole},
         {"no channel of any use",
          [](auto &set) {
              set.channels = {{"FLW"}};
              set.channels[0].damage = Damage::BlocksBackwards;
          },
+         {},
          {Txt::FileIsIncorrect},
          second,
-         {"DATA0001/DATA0001.FLW", "DATA0001/DATA0001.ini"}},
+         without(whole, whole[1])},
         {"bad blocks",
          [](auto &set) {
              set.channels[1].badBlocks = {1, 3};
          },
+         {},
          {Txt::FileIncorrectBlockSDataForThose},
          bothNights,
          {}},
         {"no folder of a recorder",
          [](auto &set) { set.folder = "PHOTOS"; },
          {},
+         {},
          second,
-         {"PHOTOS/PHOTOS.FLW", "PHOTOS/PHOTOS.SPO", "PHOTOS/PHOTOS.ini"}},
+         renamed("PHOTOS")},
         {"folder of a damaged card",
          [](auto &set) { set.folder = "DATA_1_DATA_"; },
          {},
+         {},
          second,
-         {"DATA_1_DATA_/DATA_1_DATA_.FLW", "DATA_1_DATA_/DATA_1_DATA_.SPO", "DATA_1_DATA_/DATA_1_DATA_.ini"}},
+         renamed("DATA_1_DATA_")},
     };
     for (const auto &test : cases) {
         SCOPED_TRACE(test.name);
         QDir(m_home.path()).removeRecursively();
-        MemoryCard damaged = card;
-        test.change(damaged.recordings[0]);
-        const QString dump = damaged.write(m_home.file("card"));
+        MemoryCard spoilt = card;
+        spoilt.damage = test.dump;
+        RecorderCard &first = spoilt.recordings[0];
+        if (test.describe)
+            test.describe(first);
+        const QString dump = spoilt.write(m_home.file("card"));
+        if (test.spoil)
+            test.spoil(onCard(first.folder + '/' + first.folder));
         ASSERT_TRUE(archive(dump));
         EXPECT_EQ(import.GetLastResult(), COxyBase::OXYBASE_OK);
         EXPECT_EQ(errors(), test.errors);
+        for (const CError &error : import.GetErrors())
+            EXPECT_TRUE(error == Txt::NoHDDataFoundOnlyComplianceData_2971 ||
+                        namesFirstNight(error, first.folder))
+                << qPrintable(error.GetMsg() + error.GetDesc());
         ASSERT_TRUE(file());
+        EXPECT_EQ(data->GetSessionCount(), 3);
         EXPECT_EQ(recordings(), test.filed);
+        EXPECT_EQ(nightsThatOpen(),
+                  test.filed.size() > second.size() ? (Names{"240305", "240306"}) : Names{"240306"});
         EXPECT_TRUE(import.EraseSourceFiles());
         EXPECT_EQ(filesBelow(onCard({})), test.leftOnCard);
         EXPECT_TRUE(import.RollbackCopiedFiles());
-    }
-}
-
-TEST_F(CardImport, EndsOnWhatItCannotUnderstand)
-{
-    const struct {
-        const char *name;
-        std::function<void(const QString &)> change; ///< of the card
-        Txt error;
-    } cases[] = {
-        {"a date that leads elsewhere",
-         [](const QString &folder) {
-             patch(folder + "DATA0001/DATA0001.ini", "Date=05/03/24", "Date=../../..");
-         },
-         Txt::FileIsIncorrect},
-        {"no flow", [](const QString &folder) { QFile::remove(folder + "DATA0001/DATA0001.FLW"); },
-         Txt::FileIsMissing},
-    };
-    for (const auto &test : cases) {
-        SCOPED_TRACE(test.name);
-        const QString dump = card.write(m_home.file("card"));
-        test.change(onCard({}));
-        const Names before = filesBelow(m_home.file("card"));
-        EXPECT_FALSE(archive(dump));
-        EXPECT_EQ(import.GetLastResult(), COxyBase::OXYBASE_ERROR); // although the other recording is good
-        EXPECT_EQ(errors(), std::vector<Txt>{test.error});
-        EXPECT_FALSE(file());
-        EXPECT_FALSE(import.EraseSourceFiles());
-        EXPECT_TRUE(import.RollbackCopiedFiles());
-        EXPECT_EQ(filesBelow(m_home.file("card")), before);
-        EXPECT_EQ(archived(), Names());
     }
 }
 
@@ -252,7 +335,7 @@ TEST_F(CardImport, ErasesNothingOfANightThatItCouldNotRead)
         {"a bad sector in a channel", [&] { return failing(night + ".SPO", 70); }, Txt::FileIsIncorrect,
          night + ".SPO", 5},
         {"a bad sector in the description", [&] { return failing(night + ".ini", 5); }, Txt::FileIsIncorrect,
-         night + ".ini", 0},
+         night + ".ini", 3},
         {"pulled out between two files", [&] { return failing(night + ".FLW", pull); }, Txt::FileIsMissing,
          night + ".SPO", 0},
         {"pulled out between two nights", [&] { return failing(night + ".SPO", pull); }, Txt::FileIsMissing,
@@ -281,6 +364,29 @@ TEST_F(CardImport, ErasesNothingOfANightThatItCouldNotRead)
         EXPECT_EQ(import.EraseSourceFiles(), test.filed > 0);
         EXPECT_EQ(recordings().size(), test.filed);
         EXPECT_EQ(filesBelow(onCard("DATA0001")), before);
+        EXPECT_TRUE(import.RollbackCopiedFiles());
+    }
+}
+
+TEST_F(CardImport, EndsAtOnceWhenTheDiskIsFull)
+{
+    card.recordings[0].blocks = 4000;
+    const QString dump = card.write(m_home.file("card"));
+    const qint64 sizeOfDump = QFileInfo(dump).size();
+    ASSERT_LT(sizeOfDump, QFileInfo(onCard("DATA0001/DATA0001.FLW")).size());
+    const Names before = filesBelow(onCard({}));
+    for (const auto &[free, file] :
+         {std::pair{sizeOfDump - 1, "MEMORY.RAM"}, {sizeOfDump, "240305/223000.FLW"}}) {
+        {
+            const FullDisk disk(static_cast<rlim_t>(free));
+            EXPECT_FALSE(archive(dump));
+        }
+        EXPECT_EQ(import.GetLastResult(), COxyBase::OXYBASE_ERROR);
+        ASSERT_EQ(errors(), std::vector{Txt::DiskIsFull});
+        EXPECT_TRUE(import.GetErrors()[0].GetDesc().contains(file))
+            << qPrintable(import.GetErrors()[0].GetDesc());
+        EXPECT_FALSE(this->file() || import.EraseSourceFiles());
+        EXPECT_EQ(filesBelow(onCard({})), before);
         EXPECT_TRUE(import.RollbackCopiedFiles());
     }
 }
@@ -396,6 +502,10 @@ TEST_F(CardImport, RefusesDamagedDumps)
         EXPECT_FALSE(import.LoadRamFile(path));
         EXPECT_EQ(errors(), std::vector<Txt>{Txt::IncorrectFileNameFor});
     }
+    const QString pulledOut = m_home.file("card pulled out/DEVICE/MEMORY.RAM");
+    EXPECT_FALSE(import.LoadRamFile(pulledOut));
+    ASSERT_EQ(errors(), std::vector<Txt>{Txt::UnableToOpenFile});
+    EXPECT_EQ(import.GetErrors()[0].GetMsg(), "Unable to open file " + pulledOut + '.');
 }
 
 TEST_F(CardImport, StopsWhenAsked)

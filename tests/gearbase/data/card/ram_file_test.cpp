@@ -74,7 +74,6 @@ TEST_F(RamFile, IsRefusedWhenDamaged)
         {DumpDamage::UnknownHardware, Loaded::UnknownHardware},
         {DumpDamage::WrongSize, Loaded::WrongSize},
         {DumpDamage::BlockOutside, Loaded::WrongSize},
-        {DumpDamage::NoFirstUse, Loaded::InvalidDate},
         {DumpDamage::NoSerialNumber, Loaded::InvalidSerialNumber},
         {DumpDamage::UnsafeSerialNumber, Loaded::InvalidSerialNumber},
     };
@@ -87,6 +86,8 @@ TEST_F(RamFile, IsRefusedWhenDamaged)
         EXPECT_TRUE(data.rawData().isEmpty());
     }
     PlainDeviceData data;
+    EXPECT_EQ(load(dumpFile(device, DumpDamage::NoFirstUse), data), Loaded::Ok);
+    EXPECT_FALSE(data.GetDateTime1stCompliance().isSet());
     EXPECT_EQ(load(QByteArray(8452096, '\0'), data), Loaded::WrongSize);
     for (const int length : {1, 154, 155})
         EXPECT_EQ(load(dumpFile(device).first(length), data),

@@ -95,7 +95,7 @@ TEST_F(RecorderSets, ThatCannotBeArchivedLeaveNothingBehind)
          "K2700-0042",
          date,
          time,
-         COxyBase::OXYBASE_ERROR,
+         COxySet::OXYSET_LEFT_OUT,
          {Txt::FileIsIncorrect}},
         {"no usable channel",
          {.channels = {{.code = "FLW", .damage = Damage::BlocksBackwards}}},
@@ -109,7 +109,7 @@ TEST_F(RecorderSets, ThatCannotBeArchivedLeaveNothingBehind)
          "K2700-0042",
          "../../",
          time,
-         COxyBase::OXYBASE_ERROR,
+         COxySet::OXYSET_LEFT_OUT,
          {Txt::FileIsIncorrect}},
     };
     for (const auto &[what, recorded, serial, setDate, setTime, status, records] : cases) {

@@ -1,6 +1,5 @@
 #include "gearbase/data/download/oximetry_calculator.h"
 #include "plugin/device/download/download_data.h"
-#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/drawn_recording.h"
 #include "tests/support/filed_recordings.h"
 
@@ -173,13 +172,6 @@ struct BreathingNight : Recording {
     }
 };
 
-/// Says yes to every question, or no.
-struct Answering : DeviceDialogs {
-    explicit Answering(bool answer) : answer(answer) {}
-    bool confirm(const QString &, const QString &) override { return answer; }
-    const bool answer;
-};
-
 AnalyzeParameters thresholds()
 {
     AnalyzeParameters parameters;
@@ -228,12 +220,10 @@ TEST(Recording, ChannelsOfAnyLengthAndContent)
         }
         if (!night.ProcessHDData(thresholds()))
             continue;
-        DeviceDialogs::install(std::make_unique<Answering>(true));
         EXPECT_TRUE(night.DoAutoAnalysis({}));
         for (const Event &event : night.GetAllEvents())
             EXPECT_TRUE(event.start >= 0 && event.GetEventEnd() <= BreathingNight::seconds + 10) << pass;
     }
-    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }
 
 namespace
@@ -245,8 +235,6 @@ class AutomaticAnalysis : public testing::Test
 protected:
     FiledRecordings filed;
     const BreathingNight breathing;
-
-    void TearDown() override { DeviceDialogs::install(std::make_unique<DeviceDialogs>()); }
 
     std::unique_ptr<Recording> open(const std::vector<RecordedChannel> &channels)
     {
@@ -261,7 +249,6 @@ protected:
     }
     static std::vector<Scored> analyse(Recording &recording, const AlgoAdvParameters &parameters = {})
     {
-        DeviceDialogs::install(std::make_unique<Answering>(true));
         EXPECT_TRUE(recording.DoAutoAnalysis(parameters));
         std::vector<Event> found;
         std::ranges::copy_if(recording.GetAllEvents(), std::back_inserter(found), &Event::IsAlgo);
@@ -280,8 +267,6 @@ TEST_F(AutomaticAnalysis, FindsEventsOnceAndKeepsThem)
         {EventClass::Hypopnoea, EventSubClass::Central, algorithm, 300.F, 24.F}};
     auto recording = open(all);
     ASSERT_TRUE(recording->ProcessHDData(thresholds()));
-    DeviceDialogs::install(std::make_unique<Answering>(false));
-    EXPECT_FALSE(recording->DoAutoAnalysis({}));
     EXPECT_EQ(recording->GetAllEvents().size(), 1u); // the device's apnoea
 
     for (const char *belt : {"THO", "ABD"})

@@ -1,5 +1,4 @@
 #include "plugin/device/download/download_data.h"
-#include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/filed_recordings.h"
 #include "tests/support/simulation/sample_recordings.h"
 #include "tests/support/simulation/sample_therapy.h"
@@ -9,10 +8,6 @@
 
 namespace
 {
-
-struct Agreeing : DeviceDialogs {
-    bool confirm(const QString &, const QString &) override { return true; }
-};
 
 /// How many of `these` have no counterpart of their kind among `those`.
 int unmatched(const std::vector<Event> &these, const std::vector<Event> &those, bool bySubClass)
@@ -36,7 +31,6 @@ std::vector<Event> only(std::vector<Event> events, EventClass eventClass, bool (
 TEST(ScoredNight, AnalysisAndDeviceFindWhatHappenedAndNothingElse)
 {
     const TestHome home;
-    DeviceDialogs::install(std::make_unique<Agreeing>());
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
         DeviceDescription device = sampleTherapy(type, {2024, 6, 30});
         device.serialNumber = RecorderCard().serialNumber.toLatin1();
@@ -62,5 +56,4 @@ TEST(ScoredNight, AnalysisAndDeviceFindWhatHappenedAndNothingElse)
             }
         }
     }
-    DeviceDialogs::install(std::make_unique<DeviceDialogs>());
 }

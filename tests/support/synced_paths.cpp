@@ -1,0 +1,42 @@
+#include "tests/support/synced_paths.h"
+
+#include <QFile>
+
+#include <cerrno>
+
+#include <dlfcn.h>
+
+namespace
+{
+thread_local SyncedPaths *watcher = nullptr;
+}
+
+SyncedPaths::SyncedPaths(int error) : m_error(error), m_before(watcher)
+{
+    watcher = this;
+}
+
+SyncedPaths::~SyncedPaths()
+{
+    watcher = m_before;
+}
+
+/// Answers the error that the system is to report.
+int noteSync(int descriptor)
+{
+    if (!watcher)
+        return 0;
+    watcher->m_paths += QFile::symLinkTarget("/proc/self/fd/" + QString::number(descriptor));
+    return watcher->m_error;
+}
+
+/// Stands in front of the system's function for the whole test program.
+extern "C" __attribute__((visibility("default"))) int fsync(int descriptor)
+{
+    static const auto systemSync = reinterpret_cast<decltype(&fsync)>(::dlsym(RTLD_NEXT, "fsync"));
+    if (const int error = noteSync(descriptor)) {
+        errno = error;
+        return -1;
+    }
+    return systemSync(descriptor);
+}
