@@ -7,7 +7,6 @@
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
-#include "app/patients/registry/patient_saving.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
@@ -86,14 +85,24 @@ bool ContactPage::checkBirthDate()
     return false;
 }
 
+bool ContactPage::isSaved(const std::function<PatientSaving(const Progress &)> &save)
+{
+    const PatientSaving saving = [&] {
+        ProgressBox box(&m_manager);
+        return save(box.progress());
+    }();
+    if (!saving.message.isEmpty())
+        Notifier::current().tell(saving.message);
+    return saving.isSaved;
+}
+
 void ContactPage::finish(const CSLDataPatient &patient)
 {
     const QString &picture = m_editor->chosenPicture();
     if (!picture.isEmpty() && !CopyPatientPhoto(picture, patient.patientRoot(), patient.GetPUID()))
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, picture));
     m_shell.document().SetPatient(std::make_shared<CSLDataPatient>(patient));
-    m_manager.UpdateIdentityPanel();
-    m_manager.goToPage(Page::PatientList);
+    m_manager.goToPage(Page::PatientList); // which shows him in the identity band, too
 }
 
 // A new patient
@@ -128,7 +137,7 @@ void NewPatientPage::save()
     }
     CSLDataPatient patient(contact.puid, m_shell.patientRoot());
     store(contact, patient);
-    if (SaveNewPatient(patient))
+    if (isSaved([&](const Progress &progress) { return SaveNewPatient(patient, progress); }))
         finish(patient);
 }
 
@@ -181,7 +190,10 @@ void EditPage::save()
     const auto edit = [this](CSLDataPatient &stored) {
         store(m_editor->appliedTo(contactOf(stored)), stored);
     };
-    if (!isConfirmed || !replaceDamagedFile() || !SaveChangedPatient(*m_patient, edit))
+    const auto save = [&](const Progress &progress) {
+        return SaveChangedPatient(*m_patient, edit, progress);
+    };
+    if (!isConfirmed || !replaceDamagedFile() || !isSaved(save))
         return;
     finish(*m_patient);
     if (isRenamed) { // so are his data files, by which his record lists the downloads

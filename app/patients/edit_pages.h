@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/patients/patient_page.h"
+#include "app/patients/registry/patient_saving.h"
 #include "common/foundation/texts/texts.h"
 
 #include <memory>
@@ -26,6 +27,8 @@ protected:
     bool checkIdentifier(const QString &puid);
     bool checkBirthDate();
     bool confirm(Txt first, Txt second);
+    /// Runs it with a progress box and tells of it. False: the page stays, with what was typed.
+    bool isSaved(const std::function<PatientSaving(const Progress &)> &save);
     /// The saved patient becomes the current one, and the list is shown.
     void finish(const CSLDataPatient &patient);
 

@@ -8,6 +8,7 @@
 #include "app/patients/progress_box.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/labels.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
@@ -125,7 +126,7 @@ void HistoryPage::readDownloads()
     if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
         Notifier::current().tell(text(Txt::ListIsIncomplete));
     if (document.hasPatientGone())
-        Notifier::current().tell(formatText(Txt::PatientHasGone, document.patientId()));
+        Notifier::current().tell(whyPatientIsMissing(*document.patient()));
     m_manager.UpdateIdentityPanel();
     m_downloads->FillHistoryList(document);
     m_period->SetPeriodList(findSources(document.downloads()), presentDevice(document));

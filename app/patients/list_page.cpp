@@ -14,7 +14,7 @@
 #include "common/controls/widgets/page_links.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/app_folders.h"
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_root.h"
 #include "common/foundation/patient/physician.h"
 #include "common/foundation/texts/notifier.h"
 
@@ -23,7 +23,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 
-#include <numeric>
+#include <utility>
 
 namespace
 {
@@ -162,14 +162,32 @@ void ListPage::keyPressEvent(QKeyEvent *event)
 
 void ListPage::readPatients()
 {
-    ProgressBox box(&m_manager);
-    m_registry.LoadAndMatchFolders(box.progress());
+    {
+        ProgressBox box(&m_manager);
+        m_registry.LoadAndMatchFolders(box.progress());
+    }
+    static bool isToldOfLimit = false;
+    if (m_registry.isOverfull() && !std::exchange(isToldOfLimit, true))
+        Notifier::current().tell(text(Txt::PatientsNumberLimitReached));
+    tellIfRootIsGone();
 }
 
+/// Does not match it with the folders: who has saved it did so, and a box would take the typed letters.
 void ListPage::readPatientsIfChanged()
 {
-    if (m_registry.isOutdated())
-        readPatients();
+    if (!m_registry.isOutdated())
+        return;
+    {
+        ProgressBox box(&m_manager); // for a list that has to be rebuilt
+        m_registry.Load(box.progress());
+    }
+    tellIfRootIsGone();
+}
+
+void ListPage::tellIfRootIsGone()
+{
+    if (!m_registry.isReached())
+        Notifier::current().tell(formatText(Txt::PatientRootIsGone, m_registry.patientRoot()));
 }
 
 void ListPage::show(std::span<const std::size_t> positions)
@@ -208,20 +226,28 @@ void ListPage::showAll()
 
 void ListPage::sort(PatientColumn column)
 {
-    readPatientsIfChanged(); // the long part, if there is one, with a progress box
-    if (SortPatientRegistry(m_shell.patientRoot(), column) == 0)
-        m_registry.Load();
+    {
+        ProgressBox box(&m_manager);
+        SortPatientRegistry(m_registry, column, box.progress());
+    }
+    if (const std::optional<Refusal> &refusal = m_registry.refusal();
+        refusal && refusal->isBusy && !refusal->sentence.isEmpty())
+        Notifier::current().tell(*refusal);
     m_search->clear();
     m_letters->SetInitialState(0);
     applyFilter({}, {});
 }
 
+/// The list is sorted for all computers, and only when it is out of order.
 void ListPage::showLetter(int letter)
 {
-    sort(PatientColumn::LastName);
-    if (letter == 0)
-        return;
+    readPatientsIfChanged();
+    if (!isInOrder(m_registry.identities(), PatientColumn::LastName))
+        sort(PatientColumn::LastName);
+    m_search->clear();
     m_letters->SetInitialState(letter);
+    if (letter == 0)
+        return applyFilter({}, {});
     const QChar initial('A' + letter - 1);
     applyFilter({initial, {}}, text(Txt::ListOfPatientsBeginningWith) + " : " + initial);
 }
@@ -280,9 +306,9 @@ void ListPage::chooseRoot()
     if (root.isEmpty())
         return;
     // Also the one in use: it may only stand in for the one of the profile.
-    if (!appProfile().setText("Patient", "file path", root))
+    if (!choosePatientRoot(root))
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
-    if (QDir(root) == QDir(m_shell.patientRoot()))
+    if (QDir(root) == QDir(m_shell.patientRoot()) && m_registry.isReached())
         return;
     m_manager.ClearCurrentPatient();
     m_shell.setPatientRoot(root);

@@ -35,6 +35,7 @@ private:
 
     void readPatients();
     void readPatientsIfChanged();
+    void tellIfRootIsGone();
     void show(std::span<const std::size_t> positions);
     /// Shows what the filter leaves, below a title; an empty title stands for the whole list.
     void applyFilter(const PatientFilter &filter, const QString &title);

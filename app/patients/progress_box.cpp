@@ -5,7 +5,7 @@
 
 namespace
 {
-constexpr int patience = 400; // ms without a box
+constexpr int patience = 100; // ms without a box
 constexpr int step = 50;      // ms between two looks at the user's input
 
 QWidget *windowOf(QWidget *parent)

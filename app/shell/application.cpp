@@ -6,6 +6,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/patient/analysis_thresholds.h"
+#include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/pdf_report/dialogs/pdf_options_dialog.h"
@@ -115,7 +116,7 @@ void CKVOMainApp::InitDirectories()
     makeFolder(usual);
     makeFolder(usual + "/PRT");
     const QString configured = appProfile().text(patientSection, patientKey);
-    const bool isThere = !configured.isEmpty() && QFileInfo(configured).isDir();
+    const bool isThere = !configured.isEmpty() && isPatientRootReached(configured);
     if (configured.isEmpty()) // one that is missing may be back tomorrow
         appProfile().setText(patientSection, patientKey, usual);
     setPatientRoot(isThere ? configured : usual);

@@ -5,6 +5,8 @@
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
 
+#include <QFileInfo>
+
 namespace
 {
 
@@ -37,13 +39,18 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
     CSLDataPatient onDisk(patient.GetPUID(), patient.patientRoot());
     const CSLDataPatient &latest = onDisk.Load(true) == 0 ? onDisk : patient;
     const CDlgComments::Notes shown{latest.GetFreeNotes(), latest.GetTechNotes(), latest.GetOxyNotes()};
-    CDlgComments dialog(shown, true, window);
-    if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
-        return;
-    const CDlgComments::Notes edited = dialog.GetNotes();
-    changePatient(patient, [&](CSLDataPatient &stored) {
-        stored.SetFreeNotes(merged(shown.free, edited.free, stored.GetFreeNotes()));
-        stored.SetTechNotes(merged(shown.technical, edited.technical, stored.GetTechNotes()));
-        stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
-    });
+    CDlgComments::Notes edited = shown;
+    const auto save = [&] {
+        return changePatient(patient, [&](CSLDataPatient &stored) {
+            stored.SetFreeNotes(merged(shown.free, edited.free, stored.GetFreeNotes()));
+            stored.SetTechNotes(merged(shown.technical, edited.technical, stored.GetTechNotes()));
+            stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
+        });
+    };
+    do {
+        CDlgComments dialog(edited, true, window);
+        if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
+            return;
+        edited = dialog.GetNotes();
+    } while (!save() && QFileInfo::exists(patient.patientFile())); // a patient who has gone takes no notes
 }

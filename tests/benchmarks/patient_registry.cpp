@@ -57,11 +57,15 @@ void searchByName(benchmark::State &state)
             state.SkipWithError("wrong patients found");
 }
 
-void sortByBirthDate(benchmark::State &state)
+void sortByAnotherColumn(benchmark::State &state)
 {
-    for (auto _ : state)
-        if (SortPatientRegistry(patientRoot(), PatientColumn::BirthDate) != 0)
+    PatientColumn column = PatientColumn::LastName; // in turn, so that there is always something to do
+    CPUIDFinder registry(patientRoot());
+    for (auto _ : state) {
+        column = column == PatientColumn::BirthDate ? PatientColumn::LastName : PatientColumn::BirthDate;
+        if (!SortPatientRegistry(registry, column))
             state.SkipWithError("not sorted");
+    }
 }
 
 void rebuildFromEveryPatientFile(benchmark::State &state)
@@ -88,7 +92,9 @@ void printedList(benchmark::State &state)
 BENCHMARK(printedList)->Unit(benchmark::kMillisecond);
 BENCHMARK(listOfPatientsReady)->Unit(benchmark::kMillisecond);
 BENCHMARK(searchByName)->Unit(benchmark::kMillisecond);
-BENCHMARK(sortByBirthDate)->Unit(benchmark::kMillisecond);
-BENCHMARK(rebuildFromEveryPatientFile)->Unit(benchmark::kMillisecond);
+BENCHMARK(sortByAnotherColumn)->Unit(benchmark::kMillisecond);
+BENCHMARK(rebuildFromEveryPatientFile)
+    ->Iterations(1)
+    ->Unit(benchmark::kMillisecond); // then it knows the files
 
 } // namespace

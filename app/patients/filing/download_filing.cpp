@@ -92,13 +92,19 @@ private:
     bool fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
     FilingResult fileData();
-    void moveDevice();
-    std::optional<QString> savePatient();
-    std::optional<QString> releaseDevice(const CPUIDIdentity &holder);
+    bool moveDevice();
+    std::vector<CPUIDIdentity> otherHolders() const;
+    std::optional<Refusal> savePatient();
+    std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder);
 
     QString cardArchive() const;
-    FilingResult failed(const QString &cause) const;
-    FilingResult patientHasGone() const { return failed(formatText(Txt::PatientHasGone, m_identity.puid)); }
+    void tellCause(const QString &cause) const;
+    FilingResult failed(const QString &cause) const
+    {
+        tellCause(cause);
+        return FilingResult::Failed;
+    }
+    FilingResult patientHasGone() const { return failed(whyPatientIsMissing(*m_patient)); }
     FilingResult accessDenied(const QString &path) const
     {
         return failed(formatText(Txt::AccessToFileIsDenied, path));
@@ -130,8 +136,8 @@ FilingResult Filing::run()
     const FilingResult result = fileData();
     if (result == FilingResult::Failed)
         return result;
-    moveDevice();
-    return isComplete ? result : FilingResult::FiledInPart;
+    const bool isMoved = moveDevice();
+    return isComplete && isMoved ? result : FilingResult::FiledInPart;
 }
 
 // To whom it belongs
@@ -145,6 +151,8 @@ Filing::Result Filing::loadRegistry()
         if (progress.stop.stop_requested())
             return FilingResult::Cancelled;
     }
+    if (!m_registry.isReached())
+        return failed(*m_registry.refusal());
     return m_registry.identities().empty() ? Result(accessDenied(m_registry.listFile())) : std::nullopt;
 }
 
@@ -226,8 +234,8 @@ Filing::Result Filing::createPatient(const NewPatient &entered)
     patient.info.maidenName = entered.maidenName;
     patient.info.middleName = entered.middleName;
     patient.info.firstName = entered.firstName;
-    if (const std::optional<QString> refusal = TryAddPatient(patient))
-        return failed(*refusal);
+    if (const std::optional<Refusal> refusal = TryAddPatient(patient, m_questions.progress()))
+        return refusal->sentence.isEmpty() ? FilingResult::Cancelled : failed(*refusal);
     m_identity = CPUIDIdentity::of(patient);
     return std::nullopt;
 }
@@ -255,7 +263,8 @@ bool Filing::fileRecordings()
 {
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     card.ClearErrors();
-    const bool isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download);
+    const bool isComplete =
+        card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download, m_questions.progress());
     std::vector<CError> errors = card.GetErrors();
     if (!isComplete) {
         errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
@@ -311,38 +320,57 @@ FilingResult Filing::fileData()
     return FilingResult::Filed;
 }
 
-/// The data are on disk: what fails from here on is told and changes the answer no more.
-void Filing::moveDevice()
+/// The data are on disk: what fails from here on is told. False only when another computer was busy, or the
+/// user did not wait for it: the next download, which is filed already, then moves the device.
+bool Filing::moveDevice()
 {
-    std::vector<QString> refusals;
+    std::vector<Refusal> refusals;
     std::vector<CPUIDIdentity> formerHolders;
     bool isPatientRefused = false;
-    const bool isListed = m_registry.Change([&] {
-        if (const std::optional<QString> refusal = savePatient()) {
+    const auto move = [&] {
+        if (const std::optional<Refusal> refusal = savePatient()) {
             refusals.push_back(*refusal);
             isPatientRefused = true;
             return false;
         }
-        m_registry.RemoveIdentity(m_identity.puid);
-        while (const std::optional<CPUIDIdentity> holder = m_registry.FindBySerialNumber(m_serialNumber)) {
-            formerHolders.push_back(*holder);
-            if (const std::optional<QString> refusal = releaseDevice(*holder))
+        for (const CPUIDIdentity &holder : otherHolders()) {
+            const std::optional<Refusal> refusal = releaseDevice(holder);
+            if (refusal)
                 refusals.push_back(*refusal);
+            if (!refusal || !refusal->isBusy)
+                formerHolders.push_back(holder);
         }
-        m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
+        if (m_registry.UpdateIdentity(CPUIDIdentity::of(*m_patient)) != 0)
+            m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
         return true;
-    });
-    if (!isListed && !isPatientRefused)
-        refusals.push_back(formatText(Txt::AccessToFileIsDenied, m_registry.listFile()));
+    };
+    if (!m_registry.Change(move, m_questions.progress()) && !isPatientRefused)
+        refusals.push_back(m_registry.refusal().value_or(Refusal()));
 
-    for (const QString &refusal : refusals)
-        Notifier::current().tell(refusal);
+    for (const Refusal &refusal : refusals) {
+        if (refusal.isBusy && !refusal.sentence.isEmpty())
+            tellCause(refusal);
+        else if (!refusal.isBusy)
+            Notifier::current().tell(refusal.sentence);
+    }
     for (const CPUIDIdentity &holder : formerHolders)
         m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
                          holder.GetDisplayName(), {});
+    return std::ranges::none_of(refusals, &Refusal::isBusy);
 }
 
-std::optional<QString> Filing::savePatient()
+/// Those who are listed with this device beside the patient.
+std::vector<CPUIDIdentity> Filing::otherHolders() const
+{
+    std::vector<CPUIDIdentity> holders;
+    for (const CPUIDIdentity &other : m_registry.identities())
+        if (other.serialNumber == m_serialNumber && other.puid != m_identity.puid &&
+            !m_serialNumber.trimmed().isEmpty())
+            holders.push_back(other);
+    return holders;
+}
+
+std::optional<Refusal> Filing::savePatient()
 {
     return tryChangePatient(*m_patient, [&](CSLDataPatient &stored) {
         // Another computer may have listed the new file already.
@@ -352,16 +380,18 @@ std::optional<QString> Filing::savePatient()
     });
 }
 
-/// In the registry also when his file refuses.
-std::optional<QString> Filing::releaseDevice(const CPUIDIdentity &holder)
+/// In the registry also when his file refuses, unless that is for the moment only.
+std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder)
 {
+    CSLDataPatient patient(holder.puid, m_document.patientRoot());
+    std::optional<Refusal> refusal = tryChangePatient(
+        patient, [](CSLDataPatient &stored) { stored.SetCurrentDevice(DeviceType::None, {}, false); });
     CPUIDIdentity released = holder;
     released.serialNumber.clear();
     released.deviceType = DeviceType::None;
-    m_registry.UpdateIdentity(released);
-    CSLDataPatient patient(holder.puid, m_document.patientRoot());
-    return tryChangePatient(
-        patient, [](CSLDataPatient &stored) { stored.SetCurrentDevice(DeviceType::None, {}, false); });
+    if (!refusal || !refusal->isBusy)
+        m_registry.UpdateIdentity(released);
+    return refusal;
 }
 
 // What went wrong
@@ -375,12 +405,12 @@ QString Filing::cardArchive() const
     return folder && QFileInfo(*folder).isDir() ? *folder : QString();
 }
 
-FilingResult Filing::failed(const QString &cause) const
+/// With the place where the files of a memory card are kept.
+void Filing::tellCause(const QString &cause) const
 {
     const QString archive = cardArchive();
     Notifier::current().tell(archive.isEmpty() ? cause
                                                : cause + '\n' + formatText(Txt::CardFilesKept, archive));
-    return FilingResult::Failed;
 }
 
 } // namespace

@@ -115,11 +115,30 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
     m_downloads = std::move(downloads);
     tellProblems();
+    if (takeRecordIfItLists(records))
+        return 0;
     const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
     if (!tryChangePatient(*m_patient, list))
         return 0;
     list(*m_patient);
     return -2;
+}
+
+/// The record on disk, when it lists just these downloads: then there is nothing to save.
+bool CKVOMainDoc::takeRecordIfItLists(std::vector<CSLDataObservance> &records)
+{
+    const auto stored =
+        [](std::vector<CSLDataObservance> &downloads) { // equal ones may differ in a stored field
+            Archive archive = Archive::writing({});
+            archive &downloads;
+            return archive.bytes();
+        };
+    CSLDataPatient onDisk(patientId(), m_patient->patientRoot());
+    if (onDisk.Load(true) != 0 || onDisk.hadDamagedCompanion() ||
+        stored(onDisk.downloads()) != stored(records))
+        return false;
+    *m_patient = std::move(onDisk);
+    return true;
 }
 
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const

@@ -52,9 +52,9 @@ public:
 
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
-    /// in his record, which is brought up to date and saved. Files that cannot be read are left out, and the
-    /// user is told of each once, until it changes. 0; -1 with everything as before when the user stopped or
-    /// there is no patient; -2 when the record could not be saved, of which nobody is told.
+    /// in his record, which is brought up to date, and saved if that changes it. Files that cannot be read
+    /// are left out, and the user is told of each once, until it changes. 0; -1 with everything as before when
+    /// the user stopped or there is no patient; -2 when the record could not be saved, of which nobody is told.
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
@@ -92,6 +92,7 @@ private:
     };
     const ReadFile &readFile(const QString &fileName);
     void tellProblems();
+    bool takeRecordIfItLists(std::vector<CSLDataObservance> &records);
 
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;

@@ -202,7 +202,7 @@ void FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatie
     const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
     {
         const ChangeLock lock(damaged.folder());
-        if (!damaged.setAsideDamagedFile())
+        if (!lock || !damaged.setAsideDamagedFile())
             return;
         try {
             writeWholeFile(damaged.patientFile(), readWholeFile(source.patientFile()));

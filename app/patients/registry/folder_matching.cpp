@@ -1,10 +1,12 @@
 #include "app/patients/registry/folder_matching.h"
 
+#include "app/patients/registry/at_once.h"
 #include "app/patients/registry/patient_folder.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <QHash>
+#include <QSet>
 
 #include <algorithm>
 #include <map>
@@ -13,32 +15,69 @@
 namespace
 {
 
-/// Reads one patient file. One that cannot be read is not tried again until it changes.
-std::optional<CPUIDIdentity> readIdentity(const QString &root, const PatientInFolder &found)
+/// What the files of patients hold who are not listed: those that cannot be read, and those beyond the last
+/// place of the list. They are not read again until they change.
+class UnlistedPatients
 {
-    static std::mutex mutex;
-    static std::map<QString, FileStamp> unreadable;
-
-    CSLDataPatient patient(found.puid, root);
+public:
+    std::optional<CPUIDIdentity> read(const QString &root, const PatientInFolder &found)
     {
-        const std::lock_guard lock(mutex);
-        const auto known = unreadable.find(patient.folder());
-        if (known != unreadable.end() && known->second == found.file)
-            return std::nullopt;
+        CSLDataPatient patient(found.puid, root);
+        {
+            const std::lock_guard lock(m_mutex);
+            const auto known = m_files.find(patient.folder());
+            if (known != m_files.end() && known->second.stamp == found.file)
+                return known->second.identity;
+        }
+        const auto identity =
+            patient.Load(true) == 0 ? std::optional(CPUIDIdentity::of(patient)) : std::nullopt;
+        const std::lock_guard lock(m_mutex);
+        m_files[patient.folder()] = {found.file, identity};
+        return identity;
     }
-    if (patient.Load(true) == 0)
-        return CPUIDIdentity::of(patient);
-    const std::lock_guard lock(mutex);
-    unreadable[patient.folder()] = found.file;
-    return std::nullopt;
+
+private:
+    struct ReadFile {
+        FileStamp stamp;
+        std::optional<CPUIDIdentity> identity;
+    };
+    std::mutex m_mutex;
+    std::map<QString, ReadFile> m_files; ///< by the patient's folder
+};
+
+std::optional<CPUIDIdentity> readIdentity(const QString &root, const PatientInFolder &found, bool isListed)
+{
+    static UnlistedPatients unlisted;
+    if (!isListed)
+        return unlisted.read(root, found);
+    CSLDataPatient patient(found.puid, root);
+    return patient.Load(true) == 0 ? std::optional(CPUIDIdentity::of(patient)) : std::nullopt;
 }
 
-/// A folder that was moved in keeps the times of its files. The clock of a disk is coarse: the same time may
-/// be a later one.
-bool isNewer(const QString &folder, const FileStamp &patientFile, const FileStamp &listFile)
+/// By name. The listing of a network disk can be a minute old, so who is listed and missing there counts,
+/// too.
+std::optional<QStringList> foldersOfPatients(const QString &root, const std::vector<CPUIDIdentity> &listed)
 {
-    return std::max(patientFile.changed, FileStamp::of(folder).changed) >= listFile.changed;
+    const auto entries = entriesOf(root);
+    if (!entries)
+        return std::nullopt;
+    QSet<QString> names;
+    for (const CPUIDIdentity &identity : listed)
+        names.insert(identity.puid + g_PatientFolderSuffix);
+    for (const FolderEntry &entry : *entries)
+        if (entry.isFolder && entry.name.endsWith(g_PatientFolderSuffix) &&
+            !entry.name.startsWith(g_DeletedPatientPrefix))
+            names.insert(entry.name);
+    QStringList sorted = names.values();
+    sorted.sort();
+    return sorted;
 }
+
+struct Folder {
+    std::optional<CPUIDIdentity> patient;
+    bool isWithoutFile = false;
+    bool isNewerThanList = false;
+};
 
 } // namespace
 
@@ -46,30 +85,43 @@ std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
                                                        const std::vector<CPUIDIdentity> &listed,
                                                        const FileStamp &listFile, const Progress &progress)
 {
-    const auto entries = entriesOf(root);
-    if (!entries)
+    const std::optional<QStringList> names = foldersOfPatients(root, listed);
+    if (!names)
         return std::nullopt;
     QHash<QString, const CPUIDIdentity *> byIdentifier;
     for (const CPUIDIdentity &identity : listed)
         byIdentifier.insert(identity.puid, &identity);
 
-    PatientsInFolders result;
-    for (std::size_t i = 0; i < entries->size(); ++i) {
-        const auto &[name, isFolder, isLink] = (*entries)[i];
-        const auto found =
-            isFolder && !name.startsWith(g_DeletedPatientPrefix) ? patientIn(root, name) : std::nullopt;
+    std::vector<Folder> folders(static_cast<std::size_t>(names->size()));
+    const auto look = [&](std::size_t i) {
+        const QString &name = names->at(static_cast<qsizetype>(i));
+        // A folder that was moved in keeps the times of its files. The clock of a disk is coarse: the same
+        // time may be a later one.
+        const FileStamp folder = FileStamp::of(root + '/' + name);
+        if (folder == FileStamp())
+            return;
+        const auto found = patientIn(root, name);
+        folders[i].isWithoutFile = !found;
         if (!found)
-            continue;
-        const CPUIDIdentity *known = byIdentifier.value(found->puid);
-        std::optional<CPUIDIdentity> read;
-        if (!known || isNewer(root + '/' + name, found->file, listFile)) {
-            if (!progress(i, entries->size()))
-                return std::nullopt;
-            read = readIdentity(root, *found);
-        }
-        result.hasReadFiles = result.hasReadFiles || read;
-        if (read || known)
-            result.patients.push_back(read ? *read : *known);
+            return;
+        const CPUIDIdentity *known = std::as_const(byIdentifier).value(found->puid);
+        const bool isNewer = std::max(found->file.changed, folder.changed) >= listFile.changed;
+        if (!known || isNewer)
+            folders[i].patient = readIdentity(root, *found, known);
+        folders[i].isNewerThanList = known && folders[i].patient;
+        if (known && !folders[i].patient)
+            folders[i].patient = *known;
+    };
+    if (!doAtOnce(folders.size(), progress, look))
+        return std::nullopt;
+
+    PatientsInFolders result;
+    for (std::size_t i = 0; i < folders.size(); ++i) {
+        result.hasNewerFiles = result.hasNewerFiles || folders[i].isNewerThanList;
+        if (folders[i].patient)
+            result.patients.push_back(std::move(*folders[i].patient));
+        if (folders[i].isWithoutFile)
+            result.foldersWithout.push_back(names->at(static_cast<qsizetype>(i)));
     }
     return result;
 }

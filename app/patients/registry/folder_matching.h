@@ -4,12 +4,15 @@
 #include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
 
+#include <QStringList>
+
 #include <optional>
 #include <vector>
 
 struct PatientsInFolders {
     std::vector<CPUIDIdentity> patients; ///< by the names of their folders
-    bool hasReadFiles = false;           ///< not all of them came from the list
+    bool hasNewerFiles = false;          ///< a listed one comes from his file
+    QStringList foldersWithout;          ///< named like a patient's, but without his file
 };
 
 /// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless his file or

@@ -1,13 +1,31 @@
 #include "app/patients/registry/list_order.h"
 
+#include "app/patients/registry/at_once.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <algorithm>
+#include <map>
 
 namespace
 {
 
 constexpr qsizetype maxSearchLength = 27;
+
+/// In capitals, an accented letter as the one that it is made from.
+QString baseLetters(const QString &text)
+{
+    static const std::map<QChar, QString> withoutParts{{u'Ø', "O"}, {u'Ł', "L"}, {u'Đ', "D"},  {u'Ð', "D"},
+                                                       {u'Ħ', "H"}, {u'Ŧ', "T"}, {u'Æ', "AE"}, {u'Œ', "OE"}};
+    QString letters;
+    for (const QChar character : text.toUpper().normalized(QString::NormalizationForm_D)) {
+        const auto base = withoutParts.find(character);
+        if (base != withoutParts.end())
+            letters += base->second;
+        else if (!character.isMark())
+            letters += character;
+    }
+    return letters;
+}
 
 QString lastNameCell(const CPUIDIdentity &patient)
 {
@@ -17,10 +35,10 @@ QString lastNameCell(const CPUIDIdentity &patient)
 QString sortKey(const CPUIDIdentity &patient, PatientColumn column)
 {
     switch (column) {
-    case PatientColumn::LastName:
-        return patient.lastName;
+    case PatientColumn::LastName: // the shorter of two names that begin alike comes first
+        return baseLetters(patient.lastName) + QChar::Null + baseLetters(patient.firstName);
     case PatientColumn::FirstName:
-        return patient.firstName;
+        return baseLetters(patient.firstName);
     case PatientColumn::BirthDate:
         return patient.hasBirthDate() ? patient.birthDate.Format("%Y%m%d") : QString();
     case PatientColumn::Identifier:
@@ -45,14 +63,25 @@ PatientCells patientCells(const CPUIDIdentity &patient)
             patient.serialNumber};
 }
 
-int SortPatientRegistry(const QString &patientRoot, PatientColumn column)
+bool isInOrder(const std::vector<CPUIDIdentity> &patients, PatientColumn column)
 {
-    CPUIDFinder registry(patientRoot);
+    std::vector<QString> keys;
+    for (const CPUIDIdentity &patient : patients)
+        keys.push_back(sortKey(patient, column));
+    return std::ranges::is_sorted(keys, [](const QString &one, const QString &other) {
+        return one.compare(other, Qt::CaseInsensitive) < 0;
+    });
+}
+
+bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Progress &progress)
+{
     const auto sort = [&] {
+        const std::vector<CPUIDIdentity> before = registry.identities();
         registry.SortBy([column](const CPUIDIdentity &patient) { return sortKey(patient, column); });
-        return true;
+        return !std::ranges::equal(before, registry.identities(), {}, &CPUIDIdentity::puid,
+                                   &CPUIDIdentity::puid);
     };
-    return registry.CanWriteListFile(false) && registry.Change(sort) ? 0 : -1;
+    return registry.CanWriteListFile(false) && (registry.Change(sort, progress) || !registry.refusal());
 }
 
 QString PatientFilter::searchText(const QString &typed)
@@ -67,7 +96,7 @@ bool PatientFilter::shows(const CPUIDIdentity &patient) const
                patient.firstName.startsWith(search, Qt::CaseInsensitive) ||
                patient.puid.compare(search, Qt::CaseInsensitive) == 0 ||
                patient.serialNumber.compare(search, Qt::CaseInsensitive) == 0;
-    return letter.isNull() || lastNameCell(patient).front().toUpper() == letter;
+    return letter.isNull() || baseLetters(lastNameCell(patient)).startsWith(letter);
 }
 
 std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients, const PatientFilter &filter)
@@ -83,16 +112,19 @@ std::optional<std::vector<std::size_t>> FindPatientsOf(const CSLDataPhysician &p
                                                        const CPUIDFinder &registry, const Progress &progress)
 {
     const std::vector<CPUIDIdentity> &patients = registry.identities();
-    std::vector<std::size_t> found;
-    for (std::size_t i = 0; i < patients.size(); ++i) {
-        if (!progress(i, patients.size()))
-            return std::nullopt;
+    std::vector<char> isHis(patients.size());
+    const auto look = [&](std::size_t i) {
         CSLDataPatient record(patients[i].puid, registry.patientRoot());
         const auto isMeant = [&](const CSLDataPhysician &other) {
             return other.Name == physician.Name && other.Initials == physician.Initials;
         };
-        if (record.Load(true) == 0 && std::ranges::any_of(record.physicians, isMeant))
+        isHis[i] = record.Load(true) == 0 && std::ranges::any_of(record.physicians, isMeant);
+    };
+    if (!doAtOnce(patients.size(), progress, look))
+        return std::nullopt;
+    std::vector<std::size_t> found;
+    for (std::size_t i = 0; i < patients.size(); ++i)
+        if (isHis[i])
             found.push_back(i);
-    }
     return found;
 }

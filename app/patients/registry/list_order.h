@@ -18,12 +18,13 @@ using PatientCells = std::array<QString, 6>;
 /// One patient's texts, by column.
 PatientCells patientCells(const CPUIDIdentity &patient);
 
-/// Puts the stored list of patients into this order. 0, or -1 when it cannot be read or written.
-int SortPatientRegistry(const QString &patientRoot, PatientColumn column);
+bool isInOrder(const std::vector<CPUIDIdentity> &patients, PatientColumn column);
+/// Puts the stored list of patients into this order. False when it was refused: the registry knows why.
+bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Progress &progress = {});
 
 /// Which patients the list shows: all, those whose last name begins with a letter, or those found by a text.
 struct PatientFilter {
-    QChar letter;   ///< a capital; null for none
+    QChar letter;   ///< a capital, which stands for its accented forms, too; null for none
     QString search; ///< empty for none
 
     /// As much of a typed text as a search takes.

@@ -8,6 +8,7 @@
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
 
@@ -62,99 +63,152 @@ CPUIDFinder::CPUIDFinder(QString patientRoot) : m_root(std::move(patientRoot))
 
 QString CPUIDFinder::listFile() const
 {
-    return m_root + "/puidlist.kv0";
+    return m_root + '/' + g_PatientListFile;
 }
 
 /// False when the file is missing, damaged or of another version; the latter is an error that users learn of.
 bool CPUIDFinder::readListFile(bool showError)
 {
-    m_stamp = FileStamp::of(listFile());
     RegistryFile::Content content = RegistryFile::read(listFile());
-    m_identities = std::move(content.identities);
+    m_refusal.reset();
+    m_stored = content.bytes;
+    m_stamp = content.stamp;
     m_unreadable = content.state == RegistryFile::State::OtherVersion;
+    if (m_unreadable)
+        m_refusal = Refusal{formatText(Txt::TheVersionOfTheFileIsNot, listFile())};
     if (m_unreadable && showError)
-        Notifier::current().tell(formatText(Txt::TheVersionOfTheFileIsNot, listFile()));
+        Notifier::current().tell(*m_refusal);
+    m_isReached = !m_stored.isEmpty() || isPatientRootReached(m_root);
+    if (!m_isReached) {
+        m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root)};
+        return false;
+    }
+    m_identities = std::move(content.identities);
+    if (content.state == RegistryFile::State::Sound)
+        rememberPatientRoot(m_root);
     return content.state == RegistryFile::State::Sound;
+}
+
+/// Answers false. What the user has stopped needs no sentence.
+bool CPUIDFinder::refuse(const Progress &progress, const Refusal &refusal)
+{
+    m_refusal = progress.stop.stop_requested() ? Refusal{{}, true} : refusal;
+    return false;
 }
 
 int CPUIDFinder::Load(const Progress &progress)
 {
     if (readListFile(true))
         return 0;
-    return !m_unreadable && RebuildFromFolders(progress) == 0 ? 0 : -1;
+    return canBeSaved() && RebuildFromFolders(progress) == 0 ? 0 : -1;
+}
+
+bool CPUIDFinder::isOutdated() const
+{
+    return RegistryFile::stampOf(listFile()) != m_stamp;
 }
 
 int CPUIDFinder::LoadAndMatchFolders(const Progress &progress)
 {
     if (!readListFile(true))
-        return RebuildFromFolders(progress) == 0 ? 0 : -1;
+        return canBeSaved() && RebuildFromFolders(progress) == 0 ? 0 : -1;
     const Match match = matchFolders(progress);
-    return match == Match::Same || (match == Match::ToBeSaved && saveMatched()) ? 0 : -1;
+    return match == Match::Same || (match == Match::ToBeSaved && saveMatched(progress)) ? 0 : -1;
 }
 
 int CPUIDFinder::RebuildFromFolders(const Progress &progress)
 {
-    m_stamp = FileStamp::of(listFile());
     std::vector<CPUIDIdentity> before = std::exchange(m_identities, {});
-    if (matchFolders(progress) == Match::Failed) {
+    readListFile(false);
+    m_identities.clear();
+    if (!m_isReached || matchFolders(progress) == Match::Failed) {
         m_identities = std::move(before);
         return -1;
     }
     m_unreadable = false;
-    return saveMatched() ? 0 : -2;
+    return saveMatched(progress) ? 0 : -2;
 }
 
 /// Saving makes the list newer than every folder, so whatever has changed in them must be in it by then.
-bool CPUIDFinder::Change(const std::function<bool()> &change)
+bool CPUIDFinder::Change(const std::function<bool()> &change, const Progress &progress)
 {
-    readListFile(true);
-    return !m_unreadable && matchFolders({}) != Match::Failed && saveMatched(change);
+    readListFile(false);
+    return canBeSaved() && matchFolders(progress) != Match::Failed && saveMatched(progress, change);
 }
 
 CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 {
-    auto found = FindPatientsInFolders(m_root, m_identities, m_stamp, progress);
-    if (!found)
+    const auto find = [&] { return FindPatientsInFolders(m_root, m_identities, m_stamp, progress); };
+    auto found = find();
+    const QSet<QString> gone = found ? missingFrom(found->patients, m_identities) : QSet<QString>();
+    if (!gone.isEmpty() && FinishRenamings(m_root, gone, found->foldersWithout))
+        found = find();
+    if (!found) {
+        refuse(progress, {formatText(Txt::AccessToFileIsDenied, m_root)});
         return Match::Failed;
-    const QSet<QString> gone = missingFrom(found->patients, m_identities);
-    if (!gone.isEmpty() && FinishRenamings(m_root, gone))
-        found = FindPatientsInFolders(m_root, m_identities, m_stamp, progress);
-    if (!found)
-        return Match::Failed;
-    if (gone.isEmpty() && !found->hasReadFiles)
+    }
+    const std::size_t places = std::max(maxIdentities, m_identities.size());
+    m_isOverfull = found->patients.size() > places;
+    const bool hasNewOnes = std::min(found->patients.size(), places) > m_identities.size();
+    if (gone.isEmpty() && !hasNewOnes && !found->hasNewerFiles)
         return Match::Same;
     orderLike(m_identities, found->patients);
-    found->patients.resize(std::min(found->patients.size(), std::max(maxIdentities, m_identities.size())));
+    found->patients.resize(std::min(found->patients.size(), places));
     m_identities = std::move(found->patients);
     return Match::ToBeSaved;
 }
 
-/// The matching before it may take long, and locks nobody out: it is done again when somebody was faster.
-bool CPUIDFinder::saveMatched(const std::function<bool()> &change)
+/// The matching may take long, and locks nobody out: when somebody else has saved the list meanwhile, it
+/// begins again with his.
+bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool()> &change)
 {
-    const ChangeLock lock(listFile());
-    if (isOutdated()) {
+    const auto keepWaiting = [&](std::chrono::milliseconds waited) {
+        return progress(static_cast<std::size_t>(waited.count()),
+                        static_cast<std::size_t>(ChangeLock::patience().untilRefused.count()));
+    };
+    while (true) {
+        {
+            const ChangeLock lock(listFile(), keepWaiting);
+            if (!lock)
+                return refuse(progress, {text(Txt::PatientListIsBusy), true});
+            if (RegistryFile::holds(listFile(), m_stored)) {
+                if (change && !change())
+                    return false;
+                return Save() == 0 || refuse({}, {formatText(Txt::AccessToFileIsDenied, listFile())});
+            }
+        }
         readListFile(false);
-        if (m_unreadable || matchFolders({}) == Match::Failed)
-            return false;
+        const Match match = canBeSaved() ? matchFolders(progress) : Match::Failed;
+        if (match != Match::ToBeSaved && !(match == Match::Same && change))
+            return match == Match::Same;
     }
-    return (!change || change()) && Save() == 0;
 }
 
 int CPUIDFinder::Save()
 {
-    if (m_unreadable || !RegistryFile::write(listFile(), m_identities))
+    const QByteArray bytes = RegistryFile::bytesOf(m_identities);
+    if (!canBeSaved() || !RegistryFile::write(listFile(), bytes))
         return -1;
-    m_stamp = FileStamp::of(listFile());
+    m_stored = bytes;
+    m_stamp = RegistryFile::stampOf(listFile());
     return 0;
 }
 
 bool CPUIDFinder::CanWriteListFile(bool showError) const
 {
-    const bool canWrite = RegistryFile::canWrite(listFile());
-    if (!canWrite && showError)
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, listFile()));
-    return canWrite;
+    const std::optional<Refusal> refusal = whyNotWritable();
+    if (refusal && showError)
+        Notifier::current().tell(refusal->sentence);
+    return !refusal;
+}
+
+std::optional<Refusal> CPUIDFinder::whyNotWritable() const
+{
+    if (!isPatientRootReached(m_root))
+        return Refusal{formatText(Txt::PatientRootIsGone, m_root)};
+    if (!RegistryFile::canWrite(listFile()))
+        return Refusal{formatText(Txt::AccessToFileIsDenied, listFile())};
+    return std::nullopt;
 }
 
 int CPUIDFinder::AddIdentity(const CPUIDIdentity &identity)
@@ -173,14 +227,6 @@ int CPUIDFinder::RemoveIdentity(const QString &puid)
     if (found == m_identities.end())
         return -1;
     m_identities.erase(found);
-    return 0;
-}
-
-int CPUIDFinder::UpdateIdentity(const CPUIDIdentity &identity)
-{
-    if (RemoveIdentity(identity.puid) != 0)
-        return -1;
-    m_identities.push_back(identity);
     return 0;
 }
 

@@ -3,6 +3,7 @@
 #include "app/patients/registry/patient_identity.h"
 #include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
+#include "common/foundation/patient/patient_change.h"
 
 #include <QString>
 
@@ -29,28 +30,36 @@ public:
     /// it. Opens only the files that are new or have changed. 0, or -1 when the list on disk is not up to
     /// date.
     int LoadAndMatchFolders(const Progress &progress = {});
-    /// Somebody has written the list since it was read.
-    bool isOutdated() const { return FileStamp::of(listFile()) != m_stamp; }
-    /// Reads the list again, matches it with the folders, lets `change` work on it and saves, unless that
-    /// answers false. Other computers wait meanwhile, so `change` shows the user nothing. False when nothing
-    /// was saved.
-    bool Change(const std::function<bool()> &change);
+    /// Somebody has written the list since it was read. Who did has also matched it with the folders.
+    bool isOutdated() const;
+    /// Matches the newest list with the folders, lets `change` work on it and saves, unless that answers
+    /// false. Other computers wait while `change` runs, which it does once: it takes a moment, and shows the
+    /// user nothing. False when nothing was saved.
+    bool Change(const std::function<bool()> &change, const Progress &progress = {});
+    /// Why the last of these operations could not save or read; nothing when it has, or when `change` did not
+    /// want to.
+    const std::optional<Refusal> &refusal() const { return m_refusal; }
+    /// False when the folder of all patients had gone at the last look; the list then is the one before.
+    bool isReached() const { return m_isReached; }
+    /// There are more patients than the list takes.
+    bool isOverfull() const { return m_isOverfull; }
     /// Lists every patient whose file can be read, and saves. 0; -1 with the old list when the root cannot be
     /// read or the user stopped; -2 with the new list when it could not be saved.
     int RebuildFromFolders(const Progress &progress = {});
     /// Writes the list as it is in memory; 0 or -1. One that could not be read is never written back.
     int Save();
-    /// Makes an empty file when there is none. `showError` tells the user that access is denied.
+    /// Makes an empty file when there is none. `showError` tells the user why it is impossible.
     bool CanWriteListFile(bool showError) const;
+    std::optional<Refusal> whyNotWritable() const;
 
     /// 0; -1 when the identifier is listed; -2 when the list is full.
     int AddIdentity(const CPUIDIdentity &identity);
     /// 0 or -1.
     int RemoveIdentity(const QString &puid);
-    /// Replaces the entry of that identifier and moves it to the end. 0 or -1.
-    int UpdateIdentity(const CPUIDIdentity &identity);
-    /// Replaces an entry where it stands; the new one may carry another identifier. 0, or -1 when there is no
-    /// such entry or the new identifier is listed elsewhere.
+    /// Replaces the entry of that identifier where it stands. 0 or -1.
+    int UpdateIdentity(const CPUIDIdentity &identity) { return ReplaceIdentity(identity.puid, identity); }
+    /// The same for one who gets another identifier. 0, or -1 when there is no such entry or the new
+    /// identifier is listed elsewhere.
     int ReplaceIdentity(const QString &puid, const CPUIDIdentity &identity);
     /// Orders the list by a text, ignoring case. Equal entries change their order.
     void SortBy(const std::function<QString(const CPUIDIdentity &)> &key);
@@ -82,11 +91,15 @@ private:
     enum class Match { Failed, Same, ToBeSaved };
 
     bool readListFile(bool showError);
+    bool canBeSaved() const { return m_isReached && !m_unreadable; }
     Match matchFolders(const Progress &progress);
-    bool saveMatched(const std::function<bool()> &change = {});
+    bool saveMatched(const Progress &progress, const std::function<bool()> &change = {});
+    bool refuse(const Progress &progress, const Refusal &refusal);
 
     QString m_root;
     std::vector<CPUIDIdentity> m_identities;
-    FileStamp m_stamp; ///< of the file that the list came from
-    bool m_unreadable = false;
+    QByteArray m_stored; ///< the file that the list came from
+    FileStamp m_stamp;   ///< its own
+    bool m_unreadable = false, m_isReached = true, m_isOverfull = false;
+    std::optional<Refusal> m_refusal;
 };

@@ -6,6 +6,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/text_comparison.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -74,8 +75,9 @@ bool finishRenaming(const QString &root, const QString &oldPuid, const QString &
         return false;
     const ChangeLock lock(*oldFolder); // another computer may be in the middle of it
     Renames renames;
-    if (QFileInfo::exists(*oldFolder) || !renameFiles(renames, root + '/' + newFolderName, oldPuid,
-                                                      newFolderName.chopped(g_PatientFolderSuffix.size())))
+    if (!lock || QFileInfo::exists(*oldFolder) ||
+        !renameFiles(renames, root + '/' + newFolderName, oldPuid,
+                     newFolderName.chopped(g_PatientFolderSuffix.size())))
         return false;
     renames.keep();
     return true;
@@ -93,18 +95,26 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid)
 {
+    return !tryRenamePatientFolder(root, oldPuid, newPuid);
+}
+
+std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
+                                              const QString &newPuid)
+{
     const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
     const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
-    const auto entries = entriesOf(root);
-    if (!oldFolder || !newFolder || !entries || holds(*entries, newPuid + g_PatientFolderSuffix))
-        return false;
+    const Refusal denied{formatText(Txt::AccessToFileIsDenied, oldFolder.value_or(root))};
+    if (!oldFolder || !newFolder || existsIgnoringCase(root, newPuid + g_PatientFolderSuffix))
+        return denied;
 
     const ChangeLock lock(*oldFolder);
+    if (!lock)
+        return Refusal{formatText(Txt::PatientIsBusy, oldPuid), true};
     Renames renames;
     if (!renames.rename(*oldFolder, *newFolder) || !renameFiles(renames, *newFolder, oldPuid, newPuid))
-        return false;
+        return denied;
     renames.keep();
-    return true;
+    return std::nullopt;
 }
 
 bool DeletePatientFolder(const QString &root, const QString &puid)
@@ -129,17 +139,13 @@ bool DeletePatientFolder(const QString &root, const QString &puid)
     return false;
 }
 
-bool FinishRenamings(const QString &root, const QSet<QString> &gone)
+bool FinishRenamings(const QString &root, const QSet<QString> &gone, const QStringList &foldersWithout)
 {
     bool found = false;
-    for (const auto &[name, isFolder, isLink] : entriesOf(root).value_or(std::vector<FolderEntry>())) {
-        if (!isFolder || !name.endsWith(g_PatientFolderSuffix) || name.startsWith(g_DeletedPatientPrefix) ||
-            patientIn(root, name))
-            continue;
+    for (const QString &name : foldersWithout)
         for (const FolderEntry &file : entriesOf(root + '/' + name).value_or(std::vector<FolderEntry>()))
             for (const QString &puid : gone)
                 if (isPatientFile(file.name, puid))
                     found = finishRenaming(root, puid, name) || found;
-    }
     return found;
 }

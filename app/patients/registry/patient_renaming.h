@@ -1,7 +1,11 @@
 #pragma once
 
+#include "common/foundation/patient/patient_change.h"
+
 #include <QSet>
-#include <QString>
+#include <QStringList>
+
+#include <optional>
 
 /// A file's name after its patient's identifier has changed. Only an identifier that begins the name,
 /// in any case and followed by ".", "_" or " - ", is replaced: a short one can also stand inside a date.
@@ -11,10 +15,15 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 /// a folder of the new identifier exists, ignoring case, or something could not be renamed.
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
 
+/// The same for a caller who tells why.
+[[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
+                                                            const QString &newPuid);
+
 /// Marks a patient's folder as deleted; false, and nothing changed, when that is impossible. When a deleted
 /// patient has his identifier, he takes the next free one with him, as "1234-2".
 bool DeletePatientFolder(const QString &root, const QString &puid);
 
 /// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
-/// lie under the old name in the new folder, and get the new one now. True when any has been found.
-bool FinishRenamings(const QString &root, const QSet<QString> &gone);
+/// lie under the old name in the new folder, one of `foldersWithout` a patient file of their own name, and
+/// get the new one now. True when any has been found.
+bool FinishRenamings(const QString &root, const QSet<QString> &gone, const QStringList &foldersWithout);

@@ -6,7 +6,7 @@
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/file_messages.h"
-#include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -19,36 +19,30 @@ QString accessDenied(const QString &path)
     return formatText(Txt::AccessToFileIsDenied, path);
 }
 
-bool refuse(const QString &sentence)
-{
-    Notifier::current().tell(sentence);
-    return false;
-}
-
 bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
 {
     for (std::size_t i = 0; i < patient.physicians.size(); ++i) {
         CSLDataPhysician &practitioner = patient.physicians[i];
         const bool isNew = !practitioner.Name.isEmpty() && !(practitioner == former.physicians[i]);
         if (isNew && !PractitionerFiles::StorePhysician(practitioner))
-            return refuse(accessDenied(AppFolders::inHome("PRT")));
+            return false;
     }
     return true;
 }
 
-/// Both steps or none; answers the sentence of a refusal.
-std::optional<QString> renameAndChange(CSLDataPatient &patient, const QString &puid,
+/// Both steps or none.
+std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &puid,
                                        const PatientChange &change)
 {
     const QString root = patient.patientRoot(), formerPuid = patient.GetPUID();
     if (puid == formerPuid)
         return tryChangePatient(patient, change);
     if (!QFileInfo::exists(patient.patientFile()))
-        return formatText(Txt::PatientHasGone, formerPuid);
-    if (!RenamePatientFolder(root, formerPuid, puid))
-        return accessDenied(patient.folder());
+        return Refusal{whyPatientIsMissing(patient)};
+    if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, formerPuid, puid))
+        return refusal;
     patient.SetPUID(puid);
-    const std::optional<QString> refusal = tryChangePatient(patient, change);
+    std::optional<Refusal> refusal = tryChangePatient(patient, change);
     if (refusal) {
         RenamePatientFolder(root, puid, formerPuid);
         patient.SetPUID(formerPuid);
@@ -58,13 +52,13 @@ std::optional<QString> renameAndChange(CSLDataPatient &patient, const QString &p
 
 } // namespace
 
-std::optional<QString> TryAddPatient(CSLDataPatient &patient)
+std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress)
 {
     CPUIDFinder registry(patient.patientRoot());
-    QString refusal = accessDenied(registry.listFile());
+    std::optional<Refusal> refusal;
     bool isBegun = false;
     const auto fail = [&](const QString &sentence) {
-        refusal = sentence;
+        refusal = Refusal{sentence};
         return false;
     };
     const auto add = [&] {
@@ -80,29 +74,32 @@ std::optional<QString> TryAddPatient(CSLDataPatient &patient)
             return fail(notWritten(error));
         }
     };
-    if (registry.Change(add))
+    if (registry.Change(add, progress))
         return std::nullopt;
     if (isBegun && !patient.folder().isEmpty())
         QDir(patient.folder()).removeRecursively(); // else the identifier would count as taken
-    return refusal;
+    return refusal ? refusal : registry.refusal();
 }
 
-bool SaveNewPatient(CSLDataPatient &patient)
+PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress)
 {
-    if (!CPUIDFinder(patient.patientRoot()).CanWriteListFile(true) ||
-        !storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
-        return false;
-    const std::optional<QString> refusal = TryAddPatient(patient);
-    return !refusal || refuse(*refusal);
+    if (const std::optional<Refusal> refusal = CPUIDFinder(patient.patientRoot()).whyNotWritable())
+        return {false, *refusal};
+    if (!storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
+        return {false, accessDenied(AppFolders::inHome("PRT"))};
+    const std::optional<Refusal> refusal = TryAddPatient(patient, progress);
+    return refusal ? PatientSaving{false, *refusal} : PatientSaving{true, {}};
 }
 
-bool SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit)
+PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit, const Progress &progress)
 {
     CSLDataPatient edited = patient;
     edit(edited);
     CPUIDFinder registry(patient.patientRoot());
-    if (!registry.CanWriteListFile(true) || !storePractitioners(edited, patient))
-        return false;
+    if (const std::optional<Refusal> refusal = registry.whyNotWritable())
+        return {false, *refusal};
+    if (!storePractitioners(edited, patient))
+        return {false, accessDenied(AppFolders::inHome("PRT"))};
     const auto change = [&](CSLDataPatient &stored) {
         edit(stored);
         for (std::size_t i = 0; i < stored.physicians.size(); ++i)
@@ -111,16 +108,18 @@ bool SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit)
     };
 
     const QString formerPuid = patient.GetPUID();
-    std::optional<QString> refusal = accessDenied(registry.listFile());
-    const bool isListed = registry.Change([&] {
-        refusal = renameAndChange(patient, edited.GetPUID(), change);
-        if (!refusal && registry.ReplaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
-            registry.AddIdentity(CPUIDIdentity::of(patient));
-        return !refusal;
-    });
-    if (refusal)
-        return refuse(*refusal);
-    if (!isListed) // he is saved all the same, and the list takes him from his file
-        Notifier::current().tell(accessDenied(registry.listFile()));
-    return true;
+    bool isSaved = false;
+    std::optional<Refusal> refusal;
+    const bool isListed = registry.Change(
+        [&] {
+            refusal = renameAndChange(patient, edited.GetPUID(), change);
+            isSaved = !refusal;
+            if (isSaved && registry.ReplaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
+                registry.AddIdentity(CPUIDIdentity::of(patient));
+            return isSaved;
+        },
+        progress);
+    if (!isListed && !refusal)
+        refusal = registry.refusal(); // when he is saved all the same, the list takes him from his file
+    return {isSaved, refusal ? refusal->sentence : QString()};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/patients/registry/progress.h"
 #include "common/foundation/patient/patient_change.h"
 
 #include <QString>
@@ -7,14 +8,20 @@
 #include <optional>
 
 // Each keeps a patient's files and his entry in the registry in step. When it refuses, both are as they were.
+// They tell the user nothing: the progress may be shown in a box.
 
-/// Files a patient whom nobody knows yet. Answers the sentence of a refusal, and tells nothing.
-[[nodiscard]] std::optional<QString> TryAddPatient(CSLDataPatient &patient);
+/// Files a patient whom nobody knows yet.
+[[nodiscard]] std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress = {});
 
-// These tell the user why they answer false. Practitioners who are new or changed are also kept for other
-// patients.
+struct PatientSaving {
+    bool isSaved = false;
+    QString message; ///< for the user, if there is anything to say; he may also be saved with one
+};
 
-bool SaveNewPatient(CSLDataPatient &patient);
+// Practitioners who are new or changed are also kept for other patients.
+
+PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress = {});
 /// Applies `edit` to the patient as he is on disk now, and renames his folder when it gives him another
 /// identifier. `patient` then is the saved record.
-bool SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit);
+PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit,
+                                 const Progress &progress = {});

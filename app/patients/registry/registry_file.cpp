@@ -30,34 +30,65 @@ void serialize(Archive &archive, std::vector<CPUIDIdentity> &identities)
     archive &identities;
 }
 
+FileStamp stampOf(const QFile &openFile)
+{
+    return FileStamp::of("/proc/self/fd/" + QString::number(openFile.handle()));
+}
+
+RegistryFile::State parse(const QByteArray &bytes, const QString &path,
+                          std::vector<CPUIDIdentity> &identities)
+{
+    using enum RegistryFile::State;
+    if (bytes.isEmpty() || sumOf(bytes.chopped(1)) != bytes.back())
+        return MissingOrDamaged;
+    try {
+        Archive archive = Archive::reading(bytes.chopped(1), path);
+        serialize(archive, identities);
+        return Sound;
+    } catch (const ArchiveError &error) {
+        identities.clear();
+        return error.cause == ArchiveError::Cause::BadSchema ? OtherVersion : MissingOrDamaged;
+    }
+}
+
 } // namespace
 
 RegistryFile::Content RegistryFile::read(const QString &path)
 {
-    try {
-        const QByteArray bytes = CEncodedFile(path).readAll();
-        if (bytes.isEmpty() || sumOf(bytes.chopped(1)) != bytes.back())
-            return {};
-        Archive archive = Archive::reading(bytes.chopped(1), path);
-        Content content{State::Sound, {}};
-        serialize(archive, content.identities);
-        return content;
-    } catch (const FileError &) {
-        return {};
-    } catch (const ArchiveError &error) {
-        return {error.cause == ArchiveError::Cause::BadSchema ? State::OtherVersion : State::MissingOrDamaged,
-                {}};
+    Content content;
+    if (QFile file(path); file.open(QIODevice::ReadOnly)) {
+        content.stamp = ::stampOf(file);
+        content.bytes = CEncodedFile::scramble(file.readAll());
     }
+    content.state = parse(content.bytes, path, content.identities);
+    return content;
 }
 
-bool RegistryFile::write(const QString &path, std::vector<CPUIDIdentity> identities)
+bool RegistryFile::holds(const QString &path, const QByteArray &bytes)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? CEncodedFile::scramble(file.readAll()) == bytes : bytes.isEmpty();
+}
+
+FileStamp RegistryFile::stampOf(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? ::stampOf(file) : FileStamp();
+}
+
+QByteArray RegistryFile::bytesOf(std::vector<CPUIDIdentity> identities)
+{
+    Archive archive = Archive::writing({});
+    serialize(archive, identities);
+    return archive.bytes() + sumOf(archive.bytes());
+}
+
+bool RegistryFile::write(const QString &path, const QByteArray &bytes)
 {
     if (isWriteProtected(QFileInfo(path)))
         return false;
     try {
-        Archive archive = Archive::writing(path);
-        serialize(archive, identities);
-        CEncodedFile(path).writeAll(archive.bytes() + sumOf(archive.bytes()));
+        CEncodedFile(path).writeAll(bytes);
         return true;
     } catch (const FileError &) {
         return false;

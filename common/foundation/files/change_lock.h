@@ -1,27 +1,37 @@
 #pragma once
 
-#include <QFileInfo>
 #include <QLockFile>
 
-/// Held from reading a shared file to writing it back, so that two programs do not do both at once.
-/// Keep it for moments only, and never while the user is asked: others take it over after some seconds.
+#include <chrono>
+#include <functional>
+
+/// Held from reading a shared file to writing it back, so that two programs do not do both at once. Keep it
+/// for moments only, and never while the user is asked: a lock that nobody touches for some seconds can be
+/// taken for one that was left behind.
 class ChangeLock
 {
 public:
+    struct Patience {
+        std::chrono::milliseconds untilRefused{20'000};
+        std::chrono::milliseconds untilAbandoned{10'000}; ///< for which a lock file must have stayed the same
+    };
+    /// Asked again and again meanwhile; false ends the waiting.
+    using KeepWaiting = std::function<bool(std::chrono::milliseconds waited)>;
+
     /// Waits for its turn. Where no lock file can be made beside `path` it goes on without: the write that
     /// follows meets the same obstacle, and tells of it.
-    explicit ChangeLock(const QString &path) : m_file(path + ".lock")
-    {
-        constexpr int abandonedAfterMs = 10000;
-        m_file.setStaleLockTime(abandonedAfterMs);
-        const QFileInfo file(m_file.fileName());
-        if (!QFileInfo(file.path()).isWritable() || m_file.tryLock(2 * abandonedAfterMs))
-            return;
-        // Qt takes over only a file that it may write: another account's would hold up every change for good.
-        if (!file.isWritable() && QFile::remove(file.filePath()))
-            m_file.tryLock();
-    }
+    explicit ChangeLock(const QString &path, const KeepWaiting &keepWaiting = {});
+
+    /// False when somebody else has kept it all the time: the file is not to be written.
+    explicit operator bool() const { return !m_isRefused; }
+
+    static Patience patience();
+    /// For tests.
+    static void setPatience(const Patience &patience);
 
 private:
+    bool waitForTurn(const KeepWaiting &keepWaiting);
+
     QLockFile m_file;
+    bool m_isRefused;
 };

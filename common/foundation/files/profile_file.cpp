@@ -217,6 +217,8 @@ bool ProfileFile::write()
     if (m_unsaved.empty())
         return true;
     const ChangeLock lock(m_path);
+    if (!lock)
+        return false;
     read();
     if (m_unreadable)
         return false;

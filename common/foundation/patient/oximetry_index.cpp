@@ -95,22 +95,29 @@ void storeNight(XMLElement &nights, const QByteArray &date, const QString &statu
         day->InsertNewChildElement("CDX");
 }
 
-bool addNights(const QString &path, const std::map<QString, QString> &nights)
+/// Answers the sentence of a refusal.
+std::optional<QString> addNights(const QString &path, const std::map<QString, QString> &nights)
 {
-    const ChangeLock lock(QFileInfo(path).path()); // the patient's, like everyone who changes his companion
+    const QFileInfo file(path);
+    const ChangeLock lock(file.path()); // the patient's, like everyone who changes his companion
+    if (!lock)
+        return formatText(Txt::PatientIsBusy, file.completeBaseName());
+    const QString denied = formatText(Txt::AccessToFileIsDenied, path);
     XMLPatientFile companion;
     if (!companion.openOrCreate(path))
-        return false;
+        return denied;
     XMLElement *stored = companion.hdData(true);
     for (const auto &[date, status] : nights)
         storeNight(*stored, date.toUtf8(), status);
-    return companion.Save(path);
+    return companion.Save(path) ? std::nullopt : std::optional(denied);
 }
 
 void storeNights(const QString &path, const std::map<QString, QString> &nights)
 {
-    if (!nights.empty() && QFileInfo::exists(path) && !addNights(path, nights))
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+    if (nights.empty() || !QFileInfo::exists(path))
+        return;
+    if (const std::optional<QString> refusal = addNights(path, nights))
+        Notifier::current().tell(*refusal);
 }
 
 std::map<QString, QString> loadNights(const QString &path)

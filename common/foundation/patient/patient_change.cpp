@@ -3,35 +3,40 @@
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
+
+#include <QDir>
 
 namespace
 {
 
-std::optional<QString> changeOnDisk(CSLDataPatient &stored, const PatientChange &change)
+std::optional<Refusal> changeOnDisk(CSLDataPatient &stored, const PatientChange &change)
 {
-    const QString gone = formatText(Txt::PatientHasGone, stored.GetPUID());
     if (stored.folder().isEmpty())
-        return gone;
+        return Refusal{whyPatientIsMissing(stored)};
     const ChangeLock lock(stored.folder());
+    if (!lock)
+        return Refusal{formatText(Txt::PatientIsBusy, stored.GetPUID()), true};
     if (stored.Load(true) != 0)
-        return stored.isUnreadable() ? formatText(Txt::UnableToOpenFile, stored.patientFile()) : gone;
+        return Refusal{stored.isUnreadable() ? formatText(Txt::UnableToOpenFile, stored.patientFile())
+                                             : whyPatientIsMissing(stored)};
     change(stored);
     try {
         stored.store();
         return std::nullopt;
     } catch (const FileError &error) {
-        return notWritten(error);
+        return Refusal{notWritten(error)};
     }
 }
 
 } // namespace
 
-std::optional<QString> tryChangePatient(CSLDataPatient &patient, const PatientChange &change)
+std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change)
 {
     CSLDataPatient stored(patient.GetPUID(), patient.patientRoot());
-    if (std::optional<QString> refusal = changeOnDisk(stored, change))
+    if (std::optional<Refusal> refusal = changeOnDisk(stored, change))
         return refusal;
     const bool isNews = stored.hadDamagedCompanion() && !patient.hadDamagedCompanion();
     patient = std::move(stored);
@@ -43,8 +48,15 @@ std::optional<QString> tryChangePatient(CSLDataPatient &patient, const PatientCh
 
 bool changePatient(CSLDataPatient &patient, const PatientChange &change)
 {
-    const std::optional<QString> refusal = tryChangePatient(patient, change);
+    const std::optional<Refusal> refusal = tryChangePatient(patient, change);
     if (refusal)
-        Notifier::current().tell(*refusal);
+        Notifier::current().tell(refusal->sentence);
     return !refusal;
+}
+
+QString whyPatientIsMissing(const CSLDataPatient &patient)
+{
+    return isPatientRootReached(patient.patientRoot())
+               ? formatText(Txt::PatientHasGone, patient.GetPUID())
+               : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot()));
 }

@@ -7,6 +7,14 @@
 
 class CSLDataPatient;
 
+/// Why something was not saved. It reads as its sentence.
+struct Refusal {
+    QString sentence;    ///< for the user; empty when he has stopped it himself
+    bool isBusy = false; ///< another computer was working on it: the next attempt may succeed
+
+    operator const QString &() const { return sentence; }
+};
+
 /// Sets what its caller owns (a note, the thresholds, the zones) in the record as it is on disk now. It asks
 /// the user nothing, and takes its values from elsewhere than that record's older copy:
 ///     changePatient(*patient, [&](CSLDataPatient &stored) { stored.SetAP(thresholds); });
@@ -14,9 +22,12 @@ using PatientChange = std::function<void(CSLDataPatient &stored)>;
 
 /// The one way to change a patient who is on disk, where another computer may have changed him since he was
 /// loaded: reads him again, applies `change` and saves. `patient` then is the saved record, so what was set
-/// in it alone is gone. False, with `patient` as it was, when his file has gone or cannot be read or written;
-/// the user has then been told.
+/// in it alone is gone. False, with `patient` as it was, when his file has gone or cannot be read or written,
+/// or another computer kept it to itself; the user has then been told.
 bool changePatient(CSLDataPatient &patient, const PatientChange &change);
 
-/// The same for a caller who tells of a refusal himself, or not at all: answers its sentence.
-[[nodiscard]] std::optional<QString> tryChangePatient(CSLDataPatient &patient, const PatientChange &change);
+/// The same for a caller who tells of a refusal himself, or not at all.
+[[nodiscard]] std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change);
+
+/// The sentence for a patient whose file is missing: he has gone, or the folder of all patients has.
+QString whyPatientIsMissing(const CSLDataPatient &patient);

@@ -158,7 +158,7 @@ bool CSLDataPatient::MarkAsDeleted()
     const ChangeLock lock(folder()); // whoever is saving him would make his folder again
     const auto target = safeChild(m_root, g_DeletedPatientPrefix + m_puid + g_PatientFolderSuffix);
     // Renaming could replace an empty folder without a word.
-    return target && QFileInfo(folder()).isDir() && !QFileInfo::exists(*target) &&
+    return lock && target && QFileInfo(folder()).isDir() && !QFileInfo::exists(*target) &&
            QDir().rename(folder(), *target);
 }
 

@@ -330,6 +330,10 @@ bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
     while (isLoaded()) {
         {
             const ChangeLock lock(m_data->GetManualEventPathFileName());
+            if (!lock) {
+                Notifier::current().tell(formatText(Txt::PatientIsBusy, m_patient->GetPUID()));
+                return false;
+            }
             if (eventsFileOf(*m_data) == m_eventsFile) {
                 const bool isChanged = change();
                 m_eventsFile = eventsFileOf(*m_data);

@@ -12,7 +12,6 @@
 #include "gearbase/data/download/device_data.h"
 
 #include <QDir>
-#include <QStorageInfo>
 
 #include <algorithm>
 #include <set>
@@ -286,7 +285,8 @@ bool SDFileMgr::putOnDisk(const QString &patient, const QString &recordings)
     }
 }
 
-bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data)
+bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data,
+                                 const Progress &progress)
 {
     m_filed = false;
     const std::optional<QString> patient = safeChild(patientRoot, patientId + g_PatientFolderSuffix);
@@ -299,6 +299,10 @@ bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &pati
     CSLDataOxyIndex index;
     bool complete = true;
     for (auto set = m_sets.begin(); complete && set != m_sets.end(); ++set) {
+        if (progress && !progress(static_cast<std::size_t>(set - m_sets.begin()), m_sets.size())) {
+            complete = cancelled();
+            break;
+        }
         const bool isMoved = set->Move(m_archive, recordings);
         AcquireResult(*set);
         complete = isMoved || m_status == COxySet::OXYSET_LEFT_OUT;

@@ -8,6 +8,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <stop_token>
 #include <vector>
@@ -32,9 +33,13 @@ public:
     bool LoadData(CKestoBaseData &data, const std::stop_token &stop);
     /// What an earlier import of the device could not file stays in the archive under another name.
     bool ArchiveFiles(const std::stop_token &stop, CardReading reading);
+    /// Is told how many recordings of how many are done; false ends the work before the next one.
+    using Progress = std::function<bool(std::size_t done, std::size_t total)>;
     /// Moves the archived recordings into the patient's folder and lists them in the data set. One that has
     /// the start of another recording of the patient gets a record and stays on the card; that is no failure.
-    bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data);
+    /// False when one could not be moved or the user stopped: the others stay in the archive.
+    bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data,
+                          const Progress &progress = {});
     /// Clears the archive of this import; nothing can be erased from the card after it.
     bool RollbackCopiedFiles();
     /// Erases from the card exactly what this import has archived and filed; not before the data are on disk.

@@ -196,8 +196,7 @@ TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
     CSLDataPatient another("PAT00000001", root);
     CPUIDFinder(root).Load();
     const auto before = contentOf(root);
-    EXPECT_FALSE(SaveNewPatient(another));
-    EXPECT_EQ(told->messages(), std::vector{text(Txt::NumberAlreadyExists)});
+    EXPECT_EQ(SaveNewPatient(another).message, text(Txt::NumberAlreadyExists));
     EXPECT_EQ(contentOf(root), before);
 }
 

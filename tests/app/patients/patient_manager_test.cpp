@@ -80,8 +80,10 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
 
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3");
+    const FileStamp list = FileStamp::of(root + "/puidlist.kv0");
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3 PAT1 PAT2") << "all again, by last name";
+    EXPECT_EQ(FileStamp::of(root + "/puidlist.kv0"), list) << "it was in order";
     click("title1");
     EXPECT_EQ(listed(), "PAT2 PAT1 PAT3");
     EXPECT_FALSE(find("displayAll").isVisible());
@@ -163,4 +165,30 @@ TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)
     EXPECT_EQ(listed(), "PAT7");
     EXPECT_EQ(shell.document().patient(), nullptr);
     EXPECT_EQ(appProfile().text("Patient", "file path"), other);
+}
+
+TEST_F(PatientManager, TellsOnceThatThereAreMorePatientsThanItCanList)
+{
+    const QString everybody = home.file("everybody"); // many folders take many systems a minute to remove
+    ASSERT_TRUE(QDir().mkdir(everybody));
+    const auto addFolder = [&](std::size_t number) {
+        const QString name = QString::number(number);
+        return QFile::link(everybody, root + '/' + name + "_KV") &&
+               QFile::link(root + "/PAT1_KV/PAT1.kv1", everybody + '/' + name + ".kv1");
+    };
+    CPUIDFinder registry(root);
+    ASSERT_EQ(registry.Load(), 0);
+    for (std::size_t i = 0; registry.AddIdentity({QString::number(i), {}, "Name", {}, {}, {}}) == 0; ++i)
+        ASSERT_TRUE(addFolder(i));
+    ASSERT_TRUE(addFolder(CPUIDFinder::maxIdentities));
+    QTest::qSleep(30); // the list becomes newer than the folders
+    ASSERT_EQ(registry.Save(), 0);
+
+    const FileStamp list = FileStamp::of(registry.listFile());
+    for (int times = 0; times < 2; ++times) {
+        view.showPage(Page::PatientList);
+        EXPECT_EQ(find<CSmartList2Ctrl>("patients").rows().size(), CPUIDFinder::maxIdentities);
+        EXPECT_EQ(told->messages(), std::vector{text(Txt::PatientsNumberLimitReached)});
+    }
+    EXPECT_EQ(FileStamp::of(registry.listFile()), list) << "nothing has changed";
 }

@@ -2,8 +2,11 @@
 #include "app/shell/application.h"
 #include "app/shell/main_window.h"
 #include "common/controls/lists/paged_list.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_root.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
@@ -196,6 +199,89 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
         EXPECT_EQ(onDisk(), meeting.afterwards);
         const std::vector refusal{formatText(Txt::PatientHasGone, "P1")};
         EXPECT_EQ(notifier->messages(), meeting.afterwards == renamed ? refusal : std::vector<QString>());
+    }
+}
+
+TEST_F(SharedRoot, LosesNothingWhileAnotherComputerIsBusy)
+{
+    const QString list = root + "/puidlist.kv0", patient = root + "/P1_KV";
+    const QString listIsBusy = text(Txt::PatientListIsBusy),
+                  patientIsBusy = formatText(Txt::PatientIsBusy, QString("P1"));
+    std::optional<LockedElsewhere> other;
+    const Deed typeNewPatient =
+                   [&] { a->show(Page::NewPatient), a->type("lastName", "Durand"), a->pressSave(); },
+               saveAgain = [&] { a->pressSave(); };
+    const Deed editPatient = [&] { a->edit("P1", "lastName", "Roux"); },
+               renamePatient = [&] { a->edit("P1", "puid", "P3"); },
+               confirmAgain = [&] { pressInNextBox("ok"), a->pressSave(); };
+    const Deed writeNote = [&] {
+        a->note("A's", [&] {
+            onNextBox([&](QDialog &box) {
+                EXPECT_EQ(box.findChild<QPlainTextEdit *>("free")->toPlainText().trimmed(), "A's");
+                other.reset();
+                box.accept();
+            });
+        });
+    };
+    const Deed file = [&] { EXPECT_EQ(a->file("OLD", "P1"), FilingResult::FiledInPart); },
+               fileAgain = [&] { EXPECT_EQ(a->file("OLD", "P1"), FilingResult::AlreadyFiled); };
+    const struct {
+        QString locked, message;
+        Deed first, second;
+        const char *between, *afterwards;
+    } cases[] = {
+        {list, listIsBusy, typeNewPatient, saveAgain, "P1 Dupont, P2 Martin OLD",
+         "P1 Dupont, P2 Martin OLD, PAT00000001 Durand"},
+        {list, listIsBusy, editPatient, confirmAgain, "P1 Dupont, P2 Martin OLD", "P1 Roux, P2 Martin OLD"},
+        {patient, patientIsBusy, editPatient, confirmAgain, "P1 Dupont, P2 Martin OLD",
+         "P1 Roux, P2 Martin OLD"},
+        {patient, patientIsBusy, renamePatient, confirmAgain, "P1 Dupont, P2 Martin OLD",
+         "P2 Martin OLD, P3 Dupont"},
+        {patient, patientIsBusy, writeNote, [] {}, "P1 Dupont A's, P2 Martin OLD",
+         "P1 Dupont A's, P2 Martin OLD"},
+        {list, listIsBusy, file, fileAgain, "P1 Dupont, P2 Martin OLD", "P1 Dupont OLD *, P2 Martin"},
+        {patient, patientIsBusy, file, fileAgain, "P1 Dupont, P2 Martin OLD", "P1 Dupont OLD *, P2 Martin"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        startAgain();
+        CPUIDFinder(root).LoadAndMatchFolders();
+        other.emplace(c.locked);
+        c.first();
+        EXPECT_EQ(onDisk(), c.between);
+        EXPECT_EQ(notifier->messages(), std::vector{c.message});
+        other.reset();
+        c.second();
+        EXPECT_EQ(onDisk(), c.afterwards);
+    }
+}
+
+TEST_F(SharedRoot, WritesNothingWhileTheFolderIsAway)
+{
+    const QString away = home.file("away"), gone = formatText(Txt::PatientRootIsGone, root);
+    for (const bool leavesMountPoint : {false, true}) {
+        SCOPED_TRACE(leavesMountPoint);
+        startAgain();
+        ASSERT_TRUE(choosePatientRoot(root));
+        a->show(Page::PatientList);
+        ASSERT_TRUE(QDir().rename(root, away) && (!leavesMountPoint || QDir().mkdir(root)));
+        a->note("A's");
+        a->show(Page::PatientList);
+        a->edit("P1", "lastName", "Roux");
+        EXPECT_EQ(a->file("NEW", "P1"), FilingResult::Failed);
+        EXPECT_EQ(notifier->messages(), std::vector(4, gone));
+        EXPECT_TRUE(contentOf(root).empty());
+
+        CKVOMainApp nextStart;
+        nextStart.start({"KVOMain"});
+        EXPECT_EQ(nextStart.patientRoot(), home.file("Patient"));
+        EXPECT_EQ(appProfile().text("Patient", "file path"), root);
+
+        QDir().rmdir(root);
+        ASSERT_TRUE(QDir().rename(away, root));
+        pressInNextBox("ok"); // what was typed may be lost
+        a->show(Page::PatientList);
+        EXPECT_EQ(a->listed(), "Dupont Martin");
     }
 }
 

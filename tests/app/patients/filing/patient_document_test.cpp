@@ -111,6 +111,9 @@ TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
     EXPECT_EQ(listed(), "");
     ASSERT_EQ(document.ReloadDownloads(), 0);
     const auto first = document.FindDownload("P1_1.kv2");
+    const FileStamp record = FileStamp::of(file("P1.kv1"));
+    ASSERT_EQ(document.ReloadDownloads(), 0);
+    EXPECT_EQ(FileStamp::of(file("P1.kv1")), record) << "there was nothing to save";
 
     QFile::remove(file("P1_2.kv2"));
     ASSERT_TRUE(save("P1_2.kv2", usedDevice(3)));

@@ -22,7 +22,7 @@ TEST(PatientList, SortsByEachColumn)
         PatientColumn column;
         const char *expected;
     } cases[] = {{PatientColumn::LastName, "PAT00000003 D7 PAT00000001 PAT00000004"},
-                 {PatientColumn::FirstName, "PAT00000003 D7 PAT00000001 PAT00000004"},
+                 {PatientColumn::FirstName, "PAT00000003 D7 PAT00000004 PAT00000001"},
                  {PatientColumn::BirthDate, "PAT00000004 D7 PAT00000003 PAT00000001"},
                  {PatientColumn::Identifier, "D7 PAT00000001 PAT00000003 PAT00000004"},
                  {PatientColumn::Device, "PAT00000004 PAT00000003 D7 PAT00000001"},
@@ -39,7 +39,7 @@ TEST(PatientList, SortsByEachColumn)
         for (const CPUIDIdentity &patient : patients)
             registry.AddIdentity(patient);
         ASSERT_EQ(registry.Save(), 0);
-        ASSERT_EQ(SortPatientRegistry(home.path(), column), 0);
+        ASSERT_TRUE(SortPatientRegistry(registry, column));
         ASSERT_EQ(registry.Load(), 0);
         EXPECT_EQ(puidsOf(registry.identities()), expected);
     }
@@ -51,10 +51,9 @@ TEST(PatientList, ShowsWhatALetterOrASearchFinds)
     const struct {
         PatientFilter filter;
         Found expected;
-    } cases[] = {{{}, {0, 1, 2, 3}},         {{'D', {}}, {0}},      {{'E', {}}, {}},
-                 {{{}, "DU"}, {0, 1}},       {{{}, "d7"}, {1}},     {{{}, "PAT"}, {}},
-                 {{{}, "pat00000003"}, {2}}, {{{}, "s10"}, {0, 3}}, {{{}, "élo"}, {3}},
-                 {{{}, "<undef"}, {2}},      {{{}, "durand m"}, {}}};
+    } cases[] = {{{}, {0, 1, 2, 3}}, {{'D', {}}, {0}},      {{'E', {}}, {3}},           {{{}, "DU"}, {0, 1}},
+                 {{{}, "d7"}, {1}},  {{{}, "PAT"}, {}},     {{{}, "pat00000003"}, {2}}, {{{}, "s10"}, {0, 3}},
+                 {{{}, "élo"}, {3}}, {{{}, "<undef"}, {2}}, {{{}, "durand m"}, {}}};
     for (const auto &[filter, expected] : cases)
         EXPECT_EQ(FindPatients(patients, filter), expected) << filter.search.toStdString();
     EXPECT_EQ(PatientFilter::searchText("123" + QString(27, 'x')), QString(27, 'x'));

@@ -1,6 +1,7 @@
 #include "app/patients/registry/patient_registry.h"
 #include "common/foundation/storage/encoded_file.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/app/patients/registry/remembered_status.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -139,6 +140,34 @@ TEST_F(PatientRegistry, FinishesARenamingThatWasCutShort)
     EXPECT_TRUE(QFile::exists(root + "/Copy of B_KV/B.kv1")) << "he has his folder";
 }
 
+TEST_F(PatientRegistry, KeepsWhatAnotherComputerSavesWhileItLooksThroughTheFolders)
+{
+    for (const char *puid : {"A", "B"})
+        ASSERT_TRUE(makePatient(root, puid, "Former"));
+    QThread::msleep(30); // the list becomes newer than the folders
+    CPUIDFinder mine(root), theirs(root);
+    ASSERT_EQ(mine.Load(), 0);
+    const auto rename = [&](CPUIDFinder &registry, const char *puid) {
+        return makePatient(root, puid, "New") && registry.UpdateIdentity({puid, {}, "New", {}, {}, {}}) == 0;
+    };
+    std::function<void()> meanwhile = [&] {
+        ASSERT_TRUE(theirs.Change([&] { return rename(theirs, "B"); }));
+    };
+    const Progress progress{[&](auto, auto) {
+                                if (meanwhile)
+                                    std::exchange(meanwhile, {})();
+                            },
+                            {}};
+    const RememberedStatus status({mine.listFile(), root + "/B_KV", root + "/B_KV/B.kv1"});
+    int changes = 0;
+    ASSERT_TRUE(mine.Change([&] { return ++changes == 1 && rename(mine, "A"); }, progress));
+
+    CPUIDFinder shown(root);
+    ASSERT_EQ(shown.Load(), 0);
+    for (const CPUIDIdentity &patient : shown.identities())
+        EXPECT_EQ(patient.lastName, "New") << patient.puid.toStdString();
+}
+
 TEST_F(PatientRegistry, TellsIdentifiersApartThatDifferInCase)
 {
     for (const char *puid : {"p1", "P1"})
@@ -181,7 +210,7 @@ TEST_F(PatientRegistry, ChangesOneEntryAtATime)
     EXPECT_EQ(registry.UpdateIdentity({"a", {}, {}, {}, {}, {}}), -1);
     EXPECT_EQ(registry.ReplaceIdentity("B", {"D", {}, {}, {}, {}, {}}), 0);
     EXPECT_EQ(registry.ReplaceIdentity("D", {"A", {}, {}, {}, {}, {}}), -1);
-    EXPECT_EQ(puidsOf(registry.identities()), "D C A");
+    EXPECT_EQ(puidsOf(registry.identities()), "A D C");
     EXPECT_EQ(registry.FindByPUID("a")->lastName, "Name");
     EXPECT_FALSE(registry.FindBySerialNumber("")) << "nobody has a device yet";
     EXPECT_EQ(registry.RemoveIdentity("C"), 0);

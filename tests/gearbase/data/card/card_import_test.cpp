@@ -133,6 +133,17 @@ TEST_F(CardImport, FilesACardWholeAndErasesIt)
     EXPECT_EQ(recordings(), bothNights);
 }
 
+TEST_F(CardImport, CanBeStoppedBetweenTwoNights)
+{
+    ASSERT_TRUE(archive(card.write(m_home.file("card"))));
+    EXPECT_FALSE(import.SetDataToPatient(patients, "P1", *data,
+                                         [](std::size_t done, std::size_t) { return done == 0; }));
+    EXPECT_EQ(recordings(), Names(bothNights.begin(), bothNights.begin() + 3));
+    EXPECT_EQ(data->GetOxyIndex()->GetIndex().size(), 1U);
+    EXPECT_TRUE(QFile::exists(m_home.file("tmp/SIM0000123/240306/230000.FLW")));
+    EXPECT_FALSE(import.EraseSourceFiles());
+}
+
 TEST_F(CardImport, ReadsTheSameCardAgain)
 {
     const QString dump = card.write(m_home.file("card"));

@@ -1,0 +1,74 @@
+#include "common/foundation/files/change_lock.h"
+
+#include "common/foundation/files/file_stamp.h"
+
+#include <QFileInfo>
+
+#include <mutex>
+#include <thread>
+
+namespace
+{
+
+using Steady = std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds step{20}; // between two attempts
+
+std::mutex patienceMutex;
+ChangeLock::Patience currentPatience;
+
+/// Fails where the disk knows that the owner is still there.
+bool removeAbandoned(QLockFile &file)
+{
+    // Qt takes over only a file that it may write: another account's would hold up every change for good.
+    return file.removeStaleLockFile() ||
+           (!QFileInfo(file.fileName()).isWritable() && QFile::remove(file.fileName()));
+}
+
+} // namespace
+
+ChangeLock::Patience ChangeLock::patience()
+{
+    const std::lock_guard lock(patienceMutex);
+    return currentPatience;
+}
+
+void ChangeLock::setPatience(const Patience &patience)
+{
+    const std::lock_guard lock(patienceMutex);
+    currentPatience = patience;
+}
+
+ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting) : m_file(path + ".lock")
+{
+    // By its age a lock file would be judged with the clocks of two computers.
+    m_file.setStaleLockTime(0);
+    const bool canBeMade = QFileInfo(QFileInfo(path).path()).isWritable();
+    m_isRefused = canBeMade && !waitForTurn(keepWaiting);
+}
+
+bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
+{
+    const Patience patience = ChangeLock::patience();
+    const Steady::time_point begin = Steady::now();
+    Steady::time_point unchangedSince = begin;
+    FileStamp seen;
+    while (!m_file.tryLock()) {
+        if (m_file.error() != QLockFile::LockFailedError)
+            return true; // none can be made
+        const Steady::time_point now = Steady::now();
+        // The attempt has just opened the file, so this is no memory of an earlier one.
+        if (const FileStamp present = FileStamp::of(m_file.fileName()); !(present == seen)) {
+            seen = present;
+            unchangedSince = now;
+        } else if (seen.isFile && now - unchangedSince >= patience.untilAbandoned &&
+                   removeAbandoned(m_file)) {
+            continue;
+        }
+        const auto waited = std::chrono::duration_cast<std::chrono::milliseconds>(now - begin);
+        if (waited >= patience.untilRefused || (keepWaiting && !keepWaiting(waited)))
+            return false;
+        std::this_thread::sleep_for(step);
+    }
+    return true;
+}

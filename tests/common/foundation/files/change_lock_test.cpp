@@ -1,0 +1,44 @@
+#include "tests/support/locked_elsewhere.h"
+#include "tests/support/test_home.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+using namespace std::chrono_literals;
+
+TEST(ChangeLock, TakesOverOnlyALockThatNobodyHasTouchedWhileItWaited)
+{
+    const TestHome home;
+    const struct {
+        ChangeLock::Patience patience;
+        bool isTouched, isTaken;
+    } cases[] = {{{100ms, 10s}, false, false}, {{5s, 100ms}, false, true}, {{300ms, 100ms}, true, false}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const LockedElsewhere other(home.file("list"), c.patience);
+        QFile lockFile(other.file());
+        // By the other computer's clock it is old.
+        ASSERT_TRUE(
+            lockFile.open(QIODevice::ReadWrite) &&
+            lockFile.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
+        std::atomic<bool> isOver = !c.isTouched;
+        const std::jthread owner([&] {
+            for (; !isOver; std::this_thread::sleep_for(10ms))
+                lockFile.setFileTime(QDateTime::currentDateTime(), QFile::FileModificationTime);
+        });
+        EXPECT_EQ(static_cast<bool>(ChangeLock(home.file("list"))), c.isTaken);
+        isOver = true;
+    }
+}
+
+TEST(ChangeLock, StopsWaitingWhenItIsAskedTo)
+{
+    const TestHome home;
+    const LockedElsewhere other(home.file("list"), {});
+    int asked = 0;
+    EXPECT_FALSE(ChangeLock(home.file("list"), [&](auto) { return ++asked < 3; }));
+    EXPECT_EQ(asked, 3);
+    EXPECT_TRUE(ChangeLock(home.file("missing/list"))) << "the write will tell";
+}
