@@ -46,6 +46,7 @@ const QString placement = QStringLiteral("Display");
 /// Whoever finds a title bar can move the window.
 bool isTitleBarOnAScreen(const QRect &place)
 {
+    constexpr int titleBar = 30; // pixels
     const QRect title(place.topLeft(), QSize(place.width(), titleBar));
     return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen *screen) {
         const QRect seen = title & screen->availableGeometry();
