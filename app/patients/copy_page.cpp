@@ -154,11 +154,14 @@ void CopyPage::FillFolderPatientList(Side &side)
     if (!side.root.isEmpty()) {
         ProgressBox box(this);
         const Progress progress = box.progress();
-        const auto patients = CPUIDFinder::ListPatientsOfFolder(side.root, progress);
+        auto patients = CPUIDFinder::ListPatientsOfFolder(side.root, progress);
         if (!patients && progress.stop.stop_requested())
             Notifier::current().tell(text(Txt::ListIsIncomplete));
         else if (!patients)
             side.root.clear();
+        else
+            for (const QString &puid : UnlistedPatientsOf(side.root, *patients))
+                patients->push_back({puid, {}, puid, {}, {}, {}});
         for (const CPUIDIdentity &patient : patients.value_or(std::vector<CPUIDIdentity>())) {
             CSmartList2Row row(0, patient.puid);
             row.AddCell(patient.GetDisplayName());

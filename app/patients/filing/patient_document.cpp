@@ -156,8 +156,10 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target)
     const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
     for (const QString &name : names | std::views::reverse) {
         const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
-        if (!data)
+        if (!data) {
+            tellProblems();
             return false; // it may hold a newer prescription than every file before it
+        }
         if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber) {
             target.Assign(*data->GetCurrentSettings());
             return true;

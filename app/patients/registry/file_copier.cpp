@@ -1,15 +1,19 @@
 #include "app/patients/registry/file_copier.h"
 
 #include "app/patients/registry/patient_renaming.h"
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 
 #include <QDir>
+#include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <QSaveFile>
+
+#include <algorithm>
 
 namespace
 {
@@ -58,7 +62,11 @@ void FileCopier::fail(Txt message, const QString &path, const QString &reason)
 bool FileCopier::copy(const Patient &patient, std::size_t done)
 {
     m_done = done;
-    for (const FolderEntry &entry : listAndMake(patient.from, patient.to)) {
+    m_written.clear();
+    std::vector<FolderEntry> entries = listAndMake(patient.from, patient.to);
+    // The record comes first: by it the next copy knows whom to complete when the program ends in this one.
+    std::ranges::stable_partition(entries, [](const FolderEntry &entry) { return isRecord(entry.name); });
+    for (const FolderEntry &entry : entries) {
         const QString from = patient.from + '/' + entry.name;
         if (from == patient.photo || (!entry.isFolder && isReplaced(entry.name)))
             continue;
@@ -69,6 +77,19 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         copyEntry(entry, from, pathIgnoringCase(patient.to + '/' + name));
     }
     return goesOn();
+}
+
+void FileCopier::takeBack(const QString &folder)
+{
+    const ChangeLock lock(folder);
+    QDirIterator file(folder, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
+    while (file.hasNext()) {
+        const QString path = file.next();
+        const auto written = m_written.find(path);
+        if (written == m_written.end() || !(written->second == FileStamp::of(path)))
+            return;
+    }
+    QDir(folder).removeRecursively();
 }
 
 void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const QString &to)
@@ -83,13 +104,14 @@ void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const 
         copyEntry(child, from + '/' + child.name, to + '/' + child.name);
 }
 
-/// What is to be copied from one folder into the other, which is made when it is missing.
+/// What is to be copied from one folder into the other, which is made when it is missing, but not the one
+/// above it: whoever is deleted meanwhile must not come back.
 std::vector<FolderEntry> FileCopier::listAndMake(const QString &from, const QString &to)
 {
     auto entries = entriesOf(from);
     if (!entries)
         fail(Txt::AccessToFileIsDenied, from);
-    else if (!QDir().mkpath(to))
+    else if (!QDir(to).exists() && !QDir().mkdir(to))
         fail(Txt::AccessToFileIsDenied, to);
     else
         return std::move(*entries);
@@ -108,6 +130,7 @@ void FileCopier::copyFile(const QString &from, const QString &to)
         fail(Txt::FileAlreadyExistsWithOtherContent, to);
 }
 
+/// The copy keeps the date: that of a damaged record tells until when the patient surely had his device.
 void FileCopier::writeFile(const QString &from, const QString &to)
 {
     QFile source(from);
@@ -127,6 +150,10 @@ void FileCopier::writeFile(const QString &from, const QString &to)
         }
         written = copy.write(chunk) == chunk.size();
     }
-    if (!written || !copy.flush() || !copy.commit()) // commit() overlooks a failed flush
+    written = written && copy.flush(); // commit() overlooks a failed flush
+    copy.setFileTime(source.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
+    if (!written || !copy.commit())
         fail(Txt::AccessToFileIsDenied, to, copy.errorString());
+    else
+        m_written[to] = FileStamp::of(to);
 }

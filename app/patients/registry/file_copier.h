@@ -2,11 +2,13 @@
 
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/progress.h"
+#include "common/foundation/files/file_stamp.h"
 #include "common/foundation/texts/error_record.h"
 
 #include <QLatin1StringView>
 #include <QString>
 
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -28,6 +30,9 @@ public:
     };
     /// Names that carry the identifier follow it; those of pictures stay. False when the user has stopped.
     bool copy(const Patient &patient, std::size_t done);
+    /// Removes the folder that was made for the last patient, unless somebody has stored something in it
+    /// since.
+    void takeBack(const QString &folder);
 
     /// Scored events that the target holds with other content: from where, to where.
     using FilePair = std::pair<QString, QString>;
@@ -46,6 +51,7 @@ private:
     const std::size_t m_total;
     std::size_t m_done = 0;
     bool m_isStopped = false;
+    std::map<QString, FileStamp> m_written; ///< of the last patient
     std::vector<FilePair> m_differing;
     std::vector<CError> m_errors;
 };

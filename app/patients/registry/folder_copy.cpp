@@ -140,15 +140,28 @@ std::optional<QString> FolderCopy::folderFor(const Patient &patient)
     return std::nullopt;
 }
 
+/// Copying many patients takes long: an identifier can have been given to somebody else since.
+bool FolderCopy::isStill(const std::optional<CPUIDIdentity> &person, const CSLDataPatient &record)
+{
+    if (!person || record.isUnreadable() ||
+        ComparePatients(*person, CPUIDIdentity::of(record)) == PatientMatch::Same)
+        return true;
+    fail(Txt::PatientHasGone, record.GetPUID());
+    return false;
+}
+
 void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t done)
 {
     CSLDataPatient source(patient.puid, m_source);
     patient.isDamaged = source.Load(true) != 0 && source.isUnreadable();
-    const auto folder = folderFor(patient);
+    const auto folder = isStill(patient.identity, source) ? folderFor(patient) : std::nullopt;
     if (!folder)
         return;
     const bool isNew = patient.target.kind == CopyTarget::Kind::NewPatient;
-    const CSLDataPatient target(patient.target.puid, m_target.patientRoot());
+    CSLDataPatient target(patient.target.puid, m_target.patientRoot());
+    target.Load(true);
+    if (!isNew && !isStill(m_target.FindByPUID(target.GetPUID()), target))
+        return;
     const QString formerPhoto = target.GetPatientPhotoFileName();
     const QString photo = formerPhoto.isEmpty() ? QString() : source.GetPatientPhotoFileName();
 
@@ -158,7 +171,7 @@ void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t d
     patient.files = copier.takeDiffering();
     m_errors.insert(m_errors.end(), errors.begin(), errors.end());
     if (isNew && (!isDone || !QFileInfo::exists(target.patientFile()))) {
-        QDir(*folder).removeRecursively(); // made above
+        copier.takeBack(*folder);
         return;
     }
     if (!isDone)
@@ -180,37 +193,48 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
     if (patient.target.kind == CopyTarget::Kind::NewPatient)
         return true;
     CSLDataPatient known(patient.target.puid, m_target.patientRoot());
-    if (known.Load(true) != 0)
-        replaceDamagedRecord(source, known);
+    if (known.Load(true) != 0 && !replaceDamagedRecord(source, known)) {
+        if (known.isUnreadable())
+            fail(Txt::AccessToFileIsDenied, known.patientFile());
+        else
+            fail(Txt::PatientHasGone, known.GetPUID());
+        return false;
+    }
     AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
                       XMLPatientFile::pathFor(known.patientFile()));
     std::optional<QString> refusal;
     if (source.device().since > known.device().since)
         refusal = tryChangePatient(known, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
-    if (refusal || known.isUnreadable()) {
-        fail(Txt::AccessToFileIsDenied, known.patientFile(), refusal.value_or(QString()));
+    if (refusal) {
+        fail(Txt::AccessToFileIsDenied, known.patientFile(), *refusal);
         return false;
     }
     patient.differs = !patient.files.empty() || !HaveSameEntries(source, known);
     return true;
 }
 
-/// The copied record takes the place of the damaged one, which is kept beside it.
-void FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged)
+/// The copied record takes the place of the damaged one, which is kept beside it. False when the patient
+/// still has no readable record.
+bool FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged)
 {
     const auto entry = m_target.FindByPUID(damaged.GetPUID());
     const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
     {
         const ChangeLock lock(damaged.folder());
-        if (!lock || !damaged.setAsideDamagedFile())
-            return;
+        if (damaged.Load(true) == 0)
+            return true; // somebody has repaired it
+        if (!lock || !damaged.isUnreadable() || !damaged.setAsideDamagedFile())
+            return false; // a record that is missing belongs to a patient who has been deleted
         try {
             writeWholeFile(damaged.patientFile(), readWholeFile(source.patientFile()));
         } catch (const FileError &) { // the damaged one is still there
         }
     }
-    if (damaged.Load(true) == 0 && device.since > damaged.device().since)
+    if (damaged.Load(true) != 0)
+        return false;
+    if (device.since > damaged.device().since)
         (void)tryChangePatient(damaged, [&](CSLDataPatient &stored) { stored.setDevice(device); });
+    return true;
 }
 
 void FolderCopy::listCopied()
@@ -304,6 +328,9 @@ void FolderCopy::takeOver(Patient &patient)
     CSLDataPatient source(patient.puid, m_source), known(patient.target.puid, m_target.patientRoot());
     if (source.Load(true) != 0 || !source.isWhole())
         return fail(Txt::UnableToOpenFile, source.patientFile());
+    known.Load(true);
+    if (!isStill(patient.identity, source) || !isStill(m_target.FindByPUID(known.GetPUID()), known))
+        return;
     bool isKept = true;
     const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
         if (HaveSameEntries(stored, source))
@@ -351,6 +378,22 @@ bool FolderCopy::isComplete() const
     return std::ranges::all_of(m_patients, [](const Patient &patient) {
         return patient.state == State::Complete && !patient.differs;
     });
+}
+
+std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed)
+{
+    QSet<QString> known; // folders, so that none of theirs is looked into
+    for (const CPUIDIdentity &patient : listed)
+        known.insert(patient.puid + g_PatientFolderSuffix);
+    std::vector<QString> unlisted;
+    for (const FolderEntry &entry : entriesOf(root).value_or(std::vector<FolderEntry>())) {
+        if (entry.name.startsWith(g_DeletedPatientPrefix) || known.contains(entry.name))
+            continue;
+        const QString puid = CPUIDFinder::GetPatientIdFromFolder(root, entry.name);
+        if (!puid.isEmpty())
+            unlisted.push_back(puid);
+    }
+    return unlisted;
 }
 
 QString PatientRootOf(const QString &chosenFolder)

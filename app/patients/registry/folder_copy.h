@@ -49,9 +49,10 @@ private:
 
     void chooseIdentifiers();
     std::optional<QString> folderFor(const Patient &patient);
+    bool isStill(const std::optional<CPUIDIdentity> &person, const CSLDataPatient &record);
     void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
     bool mergeRecord(Patient &patient, const CSLDataPatient &source);
-    void replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
+    bool replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
     void listCopied();
     void settleDevices();
     void leaveDeviceToLast(std::vector<CPUIDIdentity> holders);
@@ -68,6 +69,10 @@ private:
     std::vector<Patient> m_patients;
     std::vector<CError> m_errors;
 };
+
+/// The patients of a root whom ListPatientsOfFolder() leaves out: their records are damaged, and no list
+/// tells who they are.
+std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed);
 
 /// The patient root that was meant when somebody chose a folder: the one above when it is a patient's.
 QString PatientRootOf(const QString &chosenFolder);

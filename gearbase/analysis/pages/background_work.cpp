@@ -77,24 +77,26 @@ CWaitingDlg *makeBox(QWidget *window, const std::function<void()> &cancel)
 
 void workAside(QWidget *window, const std::function<void()> &work, const std::function<void()> &cancel)
 {
-    const HeldMessages messages; // the work's are shown when the box has gone
     const QPointer<QWidget> alive(window);
-    const QPointer<CWaitingDlg> box = makeBox(window, cancel);
-    const auto closeBox = qScopeGuard([&box] { delete box; });
-    const LostInput lost(box);
-    QEventLoop loop;
     std::exception_ptr failure;
-    std::thread thread([&] {
-        try {
-            work();
-        } catch (...) {
-            failure = std::current_exception();
-        }
-        QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
-    });
-    loop.exec();
-    thread.join(); // the loop also ends when the program does
-    if (!alive)
+    {
+        const HeldMessages messages; // the work's are shown when the box has gone
+        const QPointer<CWaitingDlg> box = makeBox(window, cancel);
+        const auto closeBox = qScopeGuard([&box] { delete box; });
+        const LostInput lost(box);
+        QEventLoop loop;
+        std::thread thread([&] {
+            try {
+                work();
+            } catch (...) {
+                failure = std::current_exception();
+            }
+            QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
+        });
+        loop.exec();
+        thread.join(); // the loop also ends when the program does
+    }
+    if (!alive) // the window can go while a message stands, too
         throw WindowGone();
     if (failure)
         std::rethrow_exception(failure);

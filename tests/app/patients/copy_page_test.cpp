@@ -82,3 +82,19 @@ TEST_F(CopyPages, ImportEverybodyFromTheFolderUsedLast)
     view.showPage(Page::ImportFiles);
     EXPECT_EQ(find<QLineEdit>("rightRoot").text(), "");
 }
+
+TEST_F(CopyPages, ShowAndNamePatientsWhoseDamagedRecordNoListExplains)
+{
+    makeFile(other + "/PAT00000001_KV/PAT00000001.kv1", "damaged");
+    makeFile(other + "/PAT00000005_KV/PAT00000005.kv1", "damaged");
+    makeFile(other + "/####PAT00000006_KV/PAT00000006.kv1", "damaged");
+    appProfile().setText("CopyUtility", "RightPath", other);
+    view.showPage(Page::ImportFiles);
+    EXPECT_EQ(listed("rightPatients"), "PAT000000011 PAT000000055");
+    click("copyAll");
+    const std::vector<CError> errors = told->errors();
+    ASSERT_EQ(errors.size(), 2u);
+    EXPECT_TRUE(errors[0].GetMsg().contains("PAT00000005.kv1")) << "his identifier is free";
+    EXPECT_EQ(errors[1].GetMsg().section('\n', 1), "PAT00000001");
+    EXPECT_TRUE(QFileInfo::exists(root + "/PAT00000005_KV"));
+}

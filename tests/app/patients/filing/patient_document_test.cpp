@@ -225,4 +225,6 @@ TEST_F(PatientDocument, TakesSettingsFromTheCurrentDeviceOnly)
     makeFile(file("P1_2.kv2"), readWholeFile(file("P1_2.kv2")).left(200));
     CKestoAutoSettings settings(DeviceType::Auto2700);
     EXPECT_FALSE(document.GetLastDownloadSettings(settings));
+    ASSERT_EQ(notifier->errors().size(), 1U);
+    EXPECT_TRUE(notifier->errors()[0].GetMsg().contains("P1_2.kv2"));
 }

@@ -1,4 +1,5 @@
 #include "app/patients/registry/folder_copy.h"
+#include "app/patients/registry/patient_renaming.h"
 #include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
@@ -270,6 +271,33 @@ TEST_F(CopyingPatients, LeavesADeviceToWhoeverReceivedItLast)
     }
 }
 
+TEST_F(CopyingPatients, LeavesADeviceWithItsHolderWhenAnOlderDamagedRecordNamesIt)
+{
+    const CMyOleDateTime now = CMyOleDateTime::GetTickCount();
+    const auto give = [&](const QString &root, const QString &puid, int daysAgo) {
+        CSLDataPatient patient(puid, root);
+        const CMyOleDateTime since = now - CMyOleDateTimeSpan(daysAgo, 0, 0, 0);
+        return makePatient(root, puid, puid) && changePatient(patient, [&](auto &stored) {
+                   stored.setDevice({DeviceType::Auto2700, "S1", since});
+               });
+    };
+    ASSERT_TRUE(give(source, "P", 9) && give(target, "Q", 2));
+    ASSERT_EQ(CPUIDFinder(source).RebuildFromFolders(), 0);
+    makeFile(source + "/P_KV/P.kv1", "damaged");
+    QFile damaged(source + "/P_KV/P.kv1");
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite) &&
+                damaged.setFileTime(QDateTime::currentDateTime().addDays(-5), QFile::FileModificationTime));
+    damaged.close();
+
+    copy({"P"});
+    CSLDataPatient holder("Q", target);
+    ASSERT_EQ(holder.Load(), 0);
+    EXPECT_EQ(holder.device().serialNumber, "S1");
+    CPUIDFinder registry(target);
+    ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(registry.FindBySerialNumber("S1")->puid, "Q");
+}
+
 TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
 {
     ASSERT_TRUE(makePatient(source, "PAT00000001", "Durand") && makePatient(source, "PAT00000002", "Petit"));
@@ -355,6 +383,99 @@ TEST_F(CopyingPatients, LeavesNoHalfPatientWhenTheUserStops)
     CPUIDFinder registry(target);
     ASSERT_EQ(registry.Load(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "A");
+}
+
+TEST_F(CopyingPatients, CompletesAPatientAfterTheProgramWasKilled)
+{
+    ASSERT_TRUE(makePatient(source, "A", "Durand"));
+    for (const char *name : {"A - report.pdf", "A_202401010000.kv2", "A_SDCard Data/S/1"})
+        makeFile(source + "/A_KV/" + name);
+    struct Killed {
+    };
+    const auto killAfterFirstFile = [this](std::size_t, std::size_t) {
+        if (QDir folder(target + "/A_KV"); folder.exists() && !folder.isEmpty())
+            throw Killed();
+    };
+    EXPECT_THROW(copy({"A"}, SamePatient::Yes, {killAfterFirstFile, {}}), Killed);
+    EXPECT_TRUE(copy({"A"}).isComplete());
+    EXPECT_EQ(contentOf(target + "/A_KV"), contentOf(source + "/A_KV"));
+}
+
+TEST_F(CopyingPatients, DoesNotBringBackWhoIsDeletedMeanwhile)
+{
+    for (const QString &root : {source, target})
+        ASSERT_TRUE(makePatient(root, "A", "Durand"));
+    makeFile(source + "/A_KV/A_SDCard Data/S/1");
+    FolderCopy copy(source, target);
+    ASSERT_TRUE(copy.FindPatients({"A"}));
+    copy.ChooseTargets({});
+    const auto deleteHim = [&, steps = 0](std::size_t, std::size_t) mutable {
+        if (++steps == 2)
+            (void)CSLDataPatient("A", target).MarkAsDeleted();
+    };
+    copy.CopyPatients({deleteHim, {}});
+    EXPECT_FALSE(QFileInfo::exists(target + "/A_KV"));
+    EXPECT_FALSE(copy.isComplete());
+    EXPECT_TRUE(copy.differing().empty());
+    ASSERT_FALSE(copy.errors().empty());
+    EXPECT_EQ(copy.errors().back().GetMsg(), formatText(Txt::PatientHasGone, "A"));
+}
+
+TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
+{
+    enum Moment { DuringQuestions, BeforeTakingOver };
+    const struct {
+        const QString &root;
+        Moment moment;
+    } cases[] = {{source, DuringQuestions}, {target, DuringQuestions}, {target, BeforeTakingOver}};
+    for (const auto &[root, moment] : cases) {
+        SCOPED_TRACE(root.toStdString() + std::to_string(moment));
+        for (const QString &each : {source, target}) {
+            QDir(each).removeRecursively();
+            QDir().mkpath(each);
+            ASSERT_TRUE(makePatient(each, "A", "Durand"));
+        }
+        CSLDataPatient patient("A", source);
+        ASSERT_TRUE(changePatient(patient, [](auto &stored) { stored.SetFreeNotes("Durand's"); }));
+        std::map<QString, QByteArray> before;
+        const auto giveToAnother = [&] {
+            ASSERT_TRUE(RenamePatientFolder(root, "A", "B") && makePatient(root, "A", "Petit"));
+            makeFile(root + "/A_KV/A_202401010000.kv2", "Petit's");
+            before = contentOf(target + "/A_KV");
+        };
+        FolderCopy copy(source, target);
+        ASSERT_TRUE(copy.FindPatients({"A"}));
+        copy.ChooseTargets({});
+        if (moment == DuringQuestions)
+            giveToAnother();
+        copy.CopyPatients();
+        if (moment == BeforeTakingOver)
+            giveToAnother();
+        copy.TakeOverEntries();
+        EXPECT_EQ(contentOf(target + "/A_KV"), before);
+        EXPECT_FALSE(copy.isComplete());
+        ASSERT_FALSE(copy.errors().empty());
+        EXPECT_EQ(copy.errors()[0].GetMsg(), formatText(Txt::PatientHasGone, "A"));
+    }
+}
+
+TEST_F(CopyingPatients, KeepsWhatSomebodyStoresBeforeTheUserStops)
+{
+    for (const QString stored : {"A_202501010000.kv2", "A.kv1"}) {
+        SCOPED_TRACE(stored.toStdString());
+        QDir(target).removeRecursively();
+        QDir().mkpath(target);
+        ASSERT_TRUE(makePatient(source, "A", "Durand"));
+        makeFile(source + "/A_KV/A_202401010000.kv2");
+        std::stop_source stop;
+        const auto storeAndStop = [&](std::size_t, std::size_t) {
+            if (QFileInfo::exists(target + "/A_KV/A.kv3") && stop.request_stop())
+                makeFile(target + "/A_KV/" + stored, "stored at another computer");
+        };
+        copy({"A"}, SamePatient::Yes, {storeAndStop, stop.get_token()});
+        ASSERT_TRUE(QFileInfo::exists(target + "/A_KV/" + stored));
+        EXPECT_EQ(readWholeFile(target + "/A_KV/" + stored), "stored at another computer");
+    }
 }
 
 TEST_F(CopyingPatients, TakesTheRootWhenAPatientsFolderWasChosen)
