@@ -10,6 +10,7 @@
 class CDeviceSDcard;
 class CKestoBaseData;
 class CKestoBaseSettings;
+class CPPCSettings;
 class CSLDataPatient;
 class ProtocolRSThread;
 class QWidget;
@@ -101,6 +102,8 @@ public:
     virtual void endDeviceSession() = 0;
     /// True: showData() has been called.
     virtual bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) = 0;
+    /// Of the latest reading of the patient's present device; false, with the target unchanged, without any.
+    virtual bool loadPresentSettings(CPPCSettings &target) = 0;
     virtual void cardReadingEnded(Request heldBack) = 0; ///< (q)
     virtual void editCardSettings() = 0;                 ///< (q)
     virtual void settingsEditorClosed() = 0;             ///< (q)

@@ -4,6 +4,7 @@
 #include "app/patients/card_form.h"
 #include "app/patients/filing/patient_document.h"
 #include "app/patients/patient_manager.h"
+#include "app/patients/progress_box.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/patient/patient_record.h"
@@ -67,8 +68,12 @@ void CardUtilitiesPage::OnPatientCard()
     if (!m_manager.PrepareCardObjects(type, SDCARD_CARD_TYPE::Patient))
         return;
     auto &settings = dynamic_cast<CKestoAutoSettings &>(*document.settings());
-    if (!document.GetLastDownloadSettings(settings))
+    ProgressBox box(this);
+    const Progress progress = box.progress();
+    if (!document.GetLastDownloadSettings(settings, progress))
         settings.markAllAsFactoryValues();
+    if (progress.stop.stop_requested())
+        return;
     settings.SetSerialNumber(serialNumber);
     m_manager.goToPage(Page::CardProgramming);
 }

@@ -12,6 +12,7 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
+#include "gearbase/data/download/reading_order.h"
 
 #include <QVBoxLayout>
 
@@ -64,7 +65,7 @@ QString presentDevice(const CKVOMainDoc &document)
     return text(DeviceTypeToIDS(type)) + ' ' + serialNumber;
 }
 
-/// The downloads of one device that have a night within the period, in their order.
+/// The downloads of one device that have a night within the period, in the order in which it was read.
 std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<StoredDownload> &downloads,
                                                            const QString &source, const Nights &period)
 {
@@ -74,7 +75,7 @@ std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<Sto
         if (nights && nights->first <= period.last && nights->last >= period.first)
             found.push_back(download.data);
     }
-    return found;
+    return inReadingOrder(found);
 }
 
 } // namespace
@@ -146,7 +147,6 @@ void HistoryPage::OnPeriodChosen()
     for (std::size_t i = 0; i < downloads.size(); ++i) {
         if (!progress(i, downloads.size()))
             return;
-        // One that is older than those before it is refused, and left out.
         merged->ConcatenateWith(*downloads[i], static_cast<int>(i), static_cast<int>(downloads.size()));
     }
     merged->SetFilterBounds(period.first, period.last);

@@ -419,6 +419,11 @@ bool CMainFrame::loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty)
     return true;
 }
 
+bool CMainFrame::loadPresentSettings(CPPCSettings &target)
+{
+    return m_document.GetLastDownloadSettings(target);
+}
+
 void CMainFrame::analyse(std::shared_ptr<CKestoBaseData> merged)
 {
     m_requests.add([this, merged = std::move(merged)] { analyseMerged(merged); });

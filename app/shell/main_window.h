@@ -38,6 +38,7 @@ public:
     void fileDownload(Download download) override;
     void endDeviceSession() override;
     bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) override;
+    bool loadPresentSettings(CPPCSettings &target) override;
     void cardReadingEnded(Request heldBack) override;
     void editCardSettings() override;
     void settingsEditorClosed() override;

@@ -4,6 +4,7 @@
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/graphs/calendars/calendar_graph.h"
 #include "gearbase/analysis/pages/background_work.h"
@@ -420,6 +421,23 @@ void CKestoAutoAnalysis::OnActionEditionWaveForm()
         printScreen(printer(), *shownPage(), kind->screenPrint, this);
 }
 
+/// The data shown may be older than what the patient's present device was told last.
+std::shared_ptr<CKestoAutoSettings> CKestoAutoAnalysis::settingsForCard() const
+{
+    const CKestoAutoData &data = m_analysis->data();
+    auto settings = std::make_shared<CKestoAutoSettings>(data.currentSettings());
+    DeviceType type = DeviceType::None;
+    QString serialNumber;
+    const CSLDataPatient *patient = m_analysis->patient();
+    if (!patient || patient->GetCurrentDevice(type, serialNumber) != 0 || type != data.GetDeviceType() ||
+        serialNumber != data.GetSerialNumber() || m_shell.loadPresentSettings(*settings))
+        return settings;
+    *settings = CKestoAutoSettings(type);
+    settings->SetSerialNumber(serialNumber);
+    settings->markAllAsFactoryValues();
+    return settings;
+}
+
 void CKestoAutoAnalysis::showPatientCard()
 {
     const CKestoAutoData &data = m_analysis->data();
@@ -429,7 +447,7 @@ void CKestoAutoAnalysis::showPatientCard()
     }
     if (!m_card) {
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
-        m_cardSettings = std::make_shared<CKestoAutoSettings>(data.currentSettings());
+        m_cardSettings = settingsForCard();
     }
     PatientCardDialog(m_card, m_cardSettings, m_analysis->patient(), this).exec();
 }

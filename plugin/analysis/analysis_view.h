@@ -61,6 +61,7 @@ private:
     void showSession(const CMyOleDateTime &within);
     void showRecordingOf(const CMyOleDateTime &night);
     void OnActionEditionWaveForm();
+    std::shared_ptr<CKestoAutoSettings> settingsForCard() const;
     void showPatientCard();
 
     QWidget *buildNoData();

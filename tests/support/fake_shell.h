@@ -84,6 +84,7 @@ public:
         asked += "loadSelectedDownload";
         return false;
     }
+    bool loadPresentSettings(CPPCSettings &) override { return false; }
     void cardReadingEnded(Request) override { asked += "cardReadingEnded"; }
     void editCardSettings() override { asked += "editCardSettings"; }
     void settingsEditorClosed() override { asked += "settingsEditorClosed"; }

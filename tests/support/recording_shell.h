@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundation/patient/device_data_bases.h"
 #include "gearbase/main_pane.h"
 
 #include <vector>
@@ -14,10 +15,15 @@ public:
     std::vector<Request> readingsEnded;
     /// Answers loadSelectedDownload().
     std::function<bool(std::shared_ptr<CKestoBaseData>)> load;
+    std::shared_ptr<CPPCSettings> presentSettings;
 
     void fileDownload(Download download) override { downloads.push_back(std::move(download)); }
     void endDeviceSession() override { ++sessionsEnded; }
     bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) override { return load && load(empty); }
+    bool loadPresentSettings(CPPCSettings &target) override
+    {
+        return presentSettings && (target.Assign(*presentSettings), true);
+    }
     void cardReadingEnded(Request heldBack) override { readingsEnded.push_back(heldBack); }
     void editCardSettings() override {}
     void settingsEditorClosed() override {}

@@ -11,6 +11,7 @@
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
 #include "gearbase/data/download/device_data.h"
+#include "plugin/device/settings/settings_record.h"
 
 #include <QFileInfo>
 
@@ -44,6 +45,22 @@ NewPatient patientOfDevice(const CKestoBaseData &download)
         patient.firstName = textOfBlock(block, 60, 20);
     }
     return patient;
+}
+
+bool hasSameSessions(const CKestoBaseData &stored, const CKestoBaseData &download)
+{
+    return std::ranges::equal(stored.recorded(), download.recorded(),
+                              [](const auto *a, const auto *b) { return *a == *b; });
+}
+
+bool hasSameTherapy(CKestoBaseData &stored, CKestoBaseData &download)
+{
+    auto settings = dynamic_cast<const CKestoAutoSettings &>(*stored.GetCurrentSettings());
+    const auto &present = dynamic_cast<const CKestoAutoSettings &>(*download.GetCurrentSettings());
+    // A mask leak that was read over the link has no place in the file of an auto-CPAP device.
+    if (present.IsCPAP() && download.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard)
+        settings.SetTheoreticalMaskLeak(present.GetTheoreticalMaskLeak());
+    return settings.isSameTherapy(present);
 }
 
 /// Whether `stored` lists every recording that `download` brings, each channel with its size and checksum.
@@ -91,6 +108,9 @@ private:
     Result openPatient();
     bool fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
+    bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
+    bool isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const;
+    bool isOutdatedCard() const;
     FilingResult fileData();
     bool moveDevice();
     std::vector<CPUIDIdentity> otherHolders() const;
@@ -118,6 +138,7 @@ private:
     CPUIDIdentity m_identity; ///< of the patient to whom the download belongs
     std::shared_ptr<CSLDataPatient> m_patient;
     std::optional<CSLDataObservance> m_filed; ///< the record of a new data file
+    bool m_isOutdated = false;                ///< a card that tells nothing of the patient's present device
 };
 
 FilingResult Filing::run()
@@ -136,6 +157,7 @@ FilingResult Filing::run()
     const FilingResult result = fileData();
     if (result == FilingResult::Failed)
         return result;
+    m_isOutdated = isOutdatedCard();
     const bool isMoved = moveDevice();
     return isComplete && isMoved ? result : FilingResult::FiledInPart;
 }
@@ -280,10 +302,43 @@ std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record
 {
     for (const CSLDataObservance &stored : m_patient->downloads()) {
         const auto data = stored == record ? m_document.FindDownload(stored.label) : nullptr;
-        if (data && listsAllRecordings(*data, m_download))
+        if (data && hasSameSessions(*data, m_download) && hasSameTherapy(*data, m_download) &&
+            listsAllRecordings(*data, m_download) && (isFromCard() || isLatestReading(data)))
             return stored.label;
     }
     return std::nullopt;
+}
+
+/// Else a prescription that was changed and put back would equal the first file, and the changed one would
+/// stay the present one.
+bool Filing::isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const
+{
+    return stored == m_document.latestReading(m_download.GetDeviceType(), m_serialNumber);
+}
+
+/// A card that lay in a drawer does not bring a former device back: the patient has slept with the present
+/// one since. A device that is new to him becomes the present one, whatever its clock says.
+bool Filing::isOutdatedCard() const
+{
+    DeviceType type = DeviceType::None;
+    QString present;
+    const auto &nights = m_download.sessions().elements();
+    if (!isFromCard() || nights.empty() || m_patient->GetCurrentDevice(type, present) != 0 ||
+        present.isEmpty() || present == m_serialNumber)
+        return false;
+    const auto hasLaterNight = [&](const CKestoBaseData &reading) {
+        return std::ranges::any_of(reading.sessions().elements(), [&](const auto &session) {
+            return session->GetDateTime() > nights.back()->GetDateTime() &&
+                   session->GetDateTime() <= reading.GetDownloadDateTime();
+        });
+    };
+    bool isKnown = false, isReplaced = false;
+    for (const StoredDownload &reading : m_document.downloads()) {
+        const QString serialNumber = reading.data->GetSerialNumber();
+        isKnown = isKnown || serialNumber == m_serialNumber;
+        isReplaced = isReplaced || (serialNumber == present && hasLaterNight(*reading.data));
+    }
+    return isKnown && isReplaced;
 }
 
 /// Filed, AlreadyFiled or Failed.
@@ -333,6 +388,8 @@ bool Filing::moveDevice()
             isPatientRefused = true;
             return false;
         }
+        if (m_isOutdated)
+            return true;
         for (const CPUIDIdentity &holder : otherHolders()) {
             const std::optional<Refusal> refusal = releaseDevice(holder);
             if (refusal)
@@ -376,7 +433,8 @@ std::optional<Refusal> Filing::savePatient()
         // Another computer may have listed the new file already.
         if (m_filed && std::ranges::count(stored.downloads(), m_filed->label, &CSLDataObservance::label) == 0)
             stored.AddDownload(*m_filed);
-        stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+        if (!m_isOutdated)
+            stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
     });
 }
 
@@ -399,7 +457,7 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder)
 /// Where the files of a memory card wait until they are filed; empty for a download that came over the link.
 QString Filing::cardArchive() const
 {
-    if (m_download.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard)
+    if (!isFromCard())
         return {};
     const auto folder = safeChild(SDFileMgr::GetSDFileMgr().GetDestArchDir(), m_serialNumber);
     return folder && QFileInfo(*folder).isDir() ? *folder : QString();

@@ -5,6 +5,7 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
+#include "gearbase/data/download/reading_order.h"
 #include "plugin/device/download/download_data.h"
 
 #include <QFileInfo>
@@ -70,7 +71,7 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
     const DataFileState state = data                ? ReadDataFile(*data, file.filePath())
                                 : file.isReadable() ? DataFileState::Damaged
                                                     : DataFileState::Denied;
-    if (state != DataFileState::Readable)
+    if (state != DataFileState::Readable && state != DataFileState::WithoutSessions)
         data.reset();
     const Txt problem = state == DataFileState::Damaged  ? Txt::FileIsIncorrect
                         : state == DataFileState::Denied ? Txt::AccessToFileIsDenied
@@ -105,7 +106,7 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
         if (!progress(i, names.size()))
             return -1;
         const std::shared_ptr<CKestoBaseData> &data = readFile(names[i]).data;
-        if (!data)
+        if (!data || data->recorded().empty())
             continue;
         downloads.push_back({names[i], data});
         records.push_back(FillCompliance(*data));
@@ -147,13 +148,29 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileNam
     return found == m_downloads.end() ? nullptr : found->data;
 }
 
-bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target)
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber)
+{
+    std::vector<std::shared_ptr<CKestoBaseData>> readings;
+    for (const QString &name : ListDataFiles(m_patient->folder(), patientId())) {
+        const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
+        if (data && data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber)
+            readings.push_back(data);
+    }
+    return readings.empty() ? nullptr : inReadingOrder(readings).back();
+}
+
+bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &progress)
 {
     DeviceType type = DeviceType::None;
     QString serialNumber;
     if (!m_patient || m_patient->GetCurrentDevice(type, serialNumber) != 0)
         return false;
     const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        if (!progress(i, names.size()))
+            return false;
+        readFile(names[i]); // each once: they stay at hand
+    }
     for (const QString &name : names | std::views::reverse) {
         const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
         if (!data) {
@@ -161,7 +178,7 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target)
             return false; // it may hold a newer prescription than every file before it
         }
         if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber) {
-            target.Assign(*data->GetCurrentSettings());
+            target.Assign(*latestReading(type, serialNumber)->GetCurrentSettings());
             return true;
         }
     }

@@ -60,8 +60,12 @@ public:
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
     /// By label; null when its file is gone or could not be read.
     std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
-    /// The newest settings of the patient's current device; false, with the target unchanged, without any.
-    bool GetLastDownloadSettings(CPPCSettings &target);
+    /// The patient's last reading of that device, whatever the names of the files say; also one without
+    /// sessions, which is no download of the list. Null without a readable file.
+    std::shared_ptr<CKestoBaseData> latestReading(DeviceType type, const QString &serialNumber);
+    /// The settings that the latest reading of the patient's current device tells; false, with the target
+    /// unchanged, without one, when a later file cannot be read and when the user stopped.
+    bool GetLastDownloadSettings(CPPCSettings &target, const Progress &progress = {});
 
     // The selected download: a row of the treatment history, and the file that the analysis opens
     const QString &dataFileName() const { return m_dataFileName; }

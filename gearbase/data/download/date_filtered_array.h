@@ -179,6 +179,7 @@ private:
             }
             place = std::next(twin);
         }
+        std::erase_if(m_rejected, [&](const auto &other) { return isTwin(*element, *other); });
         auto index = static_cast<int>(place - m_elements.begin());
         m_elements.insert(place, std::move(element));
         const bool moved = RemoveOverlaps(index);

@@ -136,15 +136,16 @@ public:
         std::uint32_t imageAddress, ringAddress, ringSize, newestSession, writePosition, recordWords;
         qsizetype imageOffset; ///< bytes in front of the image
     };
-    /// Walks from the newest record back. Answers how many it decoded, -1 when the ring or the newest record
-    /// does not lie where it should.
+    /// Walks from the newest record back, then adds the sessions in the order in which they were recorded.
+    /// Answers how many it decoded, -1 when the ring or the newest record does not lie where it should.
     int ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN origin);
     int SortSessionFromDLD() override { return -1; }
 
     // Periods and merging
     bool IsConcatenable() const override { return true; }
     bool IsFiltrable() const override { return true; }
-    /// Adds a later download of the same device: 0, or -1 with nothing changed.
+    /// Adds another download of the same device: 0, or -1 with nothing changed. Merge in the order of
+    /// inReadingOrder(): of two sessions that overlap, that of the download added last stays.
     int ConcatenateWith(const CPPCData &other, int index, int count) override;
     void SetFilterBounds(const CMyOleDateTime &from, const CMyOleDateTime &to) override;
     bool GetFilterBounds(CMyOleDateTime &from, CMyOleDateTime &to) const
@@ -279,6 +280,8 @@ public:
     bool ShowZIDesat(float from, float to, bool show);
 
 protected:
+    /// In place of a record of the same date.
+    void replaceSettings(std::unique_ptr<CKestoBaseSettings> settings);
     /// Dates at which a settings change took effect, newest first. The flag: the oldest is only a session's
     /// start.
     virtual void GetSettingsDatesArray(std::vector<CMyOleDateTime> &, bool &) const {}
@@ -309,6 +312,7 @@ protected:
     bool m_signalsReady = false;
 
 private:
+    void addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst);
     void sortEvents();
     void classifyApnoea(Event &apnoea, std::size_t &next, const std::vector<std::int32_t> &commands,
                         const std::vector<std::int32_t> &mask) const;

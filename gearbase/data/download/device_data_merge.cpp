@@ -1,6 +1,7 @@
 #include "gearbase/data/download/device_data.h"
 
 #include "common/foundation/texts/notifier.h"
+#include "gearbase/data/download/reading_order.h"
 
 #include <algorithm>
 
@@ -31,16 +32,28 @@ std::unique_ptr<CKestoBaseSession> copyOf(const CKestoBaseSession &session)
     return std::unique_ptr<CKestoBaseSession>(dynamic_cast<CKestoBaseSession *>(session.clone().release()));
 }
 
+/// The session that was recorded right before the first one of a later download, when that lies within it.
+std::unique_ptr<CKestoBaseSession> nightAround(const CKestoBaseData &later, const CKestoBaseData &earlier)
+{
+    const std::vector<const CKestoBaseSession *> recorded = later.recorded();
+    for (const auto &night : earlier.sessions().elements())
+        if (!recorded.empty() && night->GetNumber() + 1 == recorded.back()->GetNumber() &&
+            liesWithin(*recorded.back(), *night))
+            return copyOf(*night);
+    return nullptr;
+}
+
 } // namespace
 
 int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
 {
     const auto *other = dynamic_cast<const CKestoBaseData *>(&otherData);
     if (!other || other == this || other->m_deviceType != m_deviceType ||
-        other->m_serialNumber != m_serialNumber || other->m_downloadDate < m_downloadDate)
+        other->m_serialNumber != m_serialNumber)
         return -1;
 
-    m_softwareVersion = other->m_softwareVersion;
+    if (!isEarlier(*other, *this))
+        m_softwareVersion = other->m_softwareVersion;
     takeLarger(m_hourMeter, other->m_hourMeter);
     m_downloadDate = std::max(m_downloadDate, other->m_downloadDate);
     takeLarger(m_hourMeterAtFirst, other->m_hourMeterAtFirst);
@@ -51,7 +64,10 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
         m_firstCompliance = other->m_firstCompliance;
     m_notes += other->m_notes;
 
+    std::unique_ptr<CKestoBaseSession> night = nightAround(*other, *this);
     m_sessions.AddAllFrom(other->m_sessions);
+    if (night)
+        m_sessions.Add(std::move(night));
     for (const auto &session : other->m_invalidSessions)
         AddInvalidSession(copyOf(*session));
     m_settings.AddAllFrom(other->m_settings);

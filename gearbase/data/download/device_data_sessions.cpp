@@ -1,6 +1,9 @@
 #include "gearbase/data/download/device_data.h"
 
+#include "gearbase/data/download/reading_order.h"
+
 #include <algorithm>
+#include <ranges>
 
 namespace
 {
@@ -63,7 +66,7 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
         return -1;
 
     const qsizetype recordSize = 2 * static_cast<qsizetype>(ring.recordWords);
-    int decoded = 0;
+    std::vector<std::unique_ptr<CKestoBaseSession>> decoded;
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
     while (remaining > 0 && linear.contains(address)) {
@@ -73,15 +76,30 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
             !linear.hasWordAt(trailer, recordEnd))
             break;
         const QByteArray record = linear.between(position + 2, trailer) + linear.between(trailer + 2, end);
-        if (auto session = CreateAndParseSession(remaining, record, static_cast<int>(ring.recordWords),
-                                                 address, origin)) {
-            AddSession(std::move(session));
-            ++decoded;
-        }
+        if (auto session =
+                CreateAndParseSession(remaining, record, static_cast<int>(ring.recordWords), address, origin))
+            decoded.push_back(std::move(session));
         --remaining;
         end = position;
     }
-    return decoded;
+    const auto count = static_cast<int>(decoded.size());
+    addRecorded(std::move(decoded));
+    return count;
+}
+
+/// Of two sessions that overlap the later arrival stays, so the one recorded last. Only a night is held back
+/// until the naps that seem to lie in it have been added.
+void CKestoBaseData::addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst)
+{
+    std::unique_ptr<CKestoBaseSession> last;
+    for (auto &session : newestFirst | std::views::reverse) {
+        if (session->GetState() == SESSION_STATE::Ok && !(last && liesWithin(*session, *last)))
+            std::swap(last, session);
+        if (session)
+            AddSession(std::move(session));
+    }
+    if (last)
+        AddSession(std::move(last));
 }
 
 CKestoBaseSession *CKestoBaseData::GetSession(int viewIndex)
@@ -157,6 +175,15 @@ void CKestoBaseData::DestroySessions()
 int CKestoBaseData::AddSettings(std::unique_ptr<CKestoBaseSettings> settings)
 {
     return m_settings.Add(std::move(settings));
+}
+
+void CKestoBaseData::replaceSettings(std::unique_ptr<CKestoBaseSettings> settings)
+{
+    m_settings.ResetFilter();
+    const int former = m_settings.FindExactDate(settings->GetDateTime());
+    if (former >= 0)
+        m_settings.RemoveAt(former);
+    AddSettings(std::move(settings));
 }
 
 void CKestoBaseData::AddTempSettings(std::unique_ptr<CKestoBaseSettings> settings)

@@ -1,6 +1,7 @@
 #include "plugin/device/download/download_data.h"
 
 #include "common/foundation/values/device_values.h"
+#include "gearbase/data/download/reading_order.h"
 #include "plugin/device/download/accessory_lines.h"
 #include "plugin/device/sessions/auto_session.h"
 #include "plugin/device/sessions/bilevel_session.h"
@@ -33,6 +34,15 @@ const CKestoAutoSettings *settingsOf(const CKestoBaseSession &session)
 {
     const auto *device = dynamic_cast<const DeviceSession *>(&session);
     return device ? &device->GetSettings() : nullptr;
+}
+
+/// Those that a session ran with from start to end; null when they were changed in it or it is damaged.
+const CKestoAutoSettings *lastingSettingsOf(const CKestoBaseSession &session)
+{
+    const auto *device = dynamic_cast<const DeviceSession *>(&session);
+    return device && device->GetState() == SESSION_STATE::Ok && device->GetDatesChangeSettingsCount() == 0
+               ? &device->GetSettings()
+               : nullptr;
 }
 
 } // namespace
@@ -97,19 +107,20 @@ int CKestoAutoData::SortSessionFromDLD()
         return isBilevel(GetDeviceType()) || isAutoCpap(GetDeviceType()) ? -1 : 0;
     }
     takeFlowArea(*header);
-    ParseLastSettingsBuf(*header);
     const int sessions =
         ParseSessions({header->imageAddress, header->ringAddress, header->ringSize, header->newestSession,
                        header->writePosition, header->sessionRecordWords, DownloadHeader::size},
                       header->origin);
-    if (sessions <= 0)
+    if (sessions < 0)
         return sessions;
+    ParseLastSettingsBuf(*header);
     if (header->origin == COMPLIANCE_ORIGIN::SdCard)
         takeSettingsOfNewestSession(*header);
     m_currentSettings.SetDeviceType(GetDeviceType());
     m_currentSettings.SetSoftwareVersion(GetSoftwareVersion());
     takeTextsAndStacks(*header);
     TimeStampAndRegisterSettings();
+    followSessions();
     return sessions;
 }
 
@@ -154,11 +165,39 @@ QByteArray CKestoAutoData::settingsEntry(const DownloadHeader &header, int age) 
 
 void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
 {
+    std::vector<std::unique_ptr<CKestoAutoSettings>> entries; // newest first
     for (int age = 0; age < header.settingsStackCount; ++age) {
         auto settings = std::make_unique<CKestoAutoSettings>(GetDeviceType());
         if (!settings->SetStackEntry(settingsEntry(header, age)))
-            return;
-        AddTempSettings(std::move(settings));
+            break;
+        entries.push_back(std::move(settings));
+    }
+
+    // Nobody has slept with what was set after the last session: it has no date yet.
+    auto first = entries.begin();
+    const std::vector<const CKestoBaseSession *> all = recorded();
+    if (const CKestoAutoSettings *last = all.empty() ? nullptr : lastingSettingsOf(*all.front()))
+        first = std::ranges::find_if(entries,
+                                     [&](const auto &entry) { return last->isSamePrescription(*entry); });
+    if (first == entries.end())
+        first = entries.begin();
+    for (; first != entries.end(); ++first)
+        AddTempSettings(std::move(*first));
+}
+
+/// Where a change was made in a session that is damaged, or while the clock was wrong, the date found for the
+/// entry of the settings stack is not that of the change.
+void CKestoAutoData::followSessions()
+{
+    for (const auto &session : sessions().elements()) {
+        const CKestoAutoSettings *told = lastingSettingsOf(*session);
+        const CMyOleDateTime start = session->GetDateTime();
+        const auto *listed = dynamic_cast<const CKestoAutoSettings *>(GetSettings(start, true));
+        if (!told || (listed && told->isSamePrescription(*listed)))
+            continue;
+        auto settings = std::make_unique<CKestoAutoSettings>(*told);
+        settings->SetDate(start);
+        replaceSettings(std::move(settings));
     }
 }
 
@@ -167,9 +206,14 @@ void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
     // The last one recorded, whatever its date says: the device's clock may have been put back.
     const std::vector<const CKestoBaseSession *> all = recorded();
     const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
-    if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
+    const QByteArray entry = settingsEntry(header, 0);
+    const bool isEntryUsed = !entry.isEmpty() && entry.front() != 0; // it begins with the set pressure
+    CKestoAutoSettings newest(GetDeviceType());
+    if ((all.empty() || sound != all.begin()) && isEntryUsed && newest.SetStackEntry(entry))
+        m_currentSettings = newest;
+    else if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
         m_currentSettings = *settings;
-    else if (!m_currentSettings.SetStackEntry(settingsEntry(header, 0)))
+    else
         m_currentSettings.markAllAsFactoryValues();
     if (GetDeviceType() == DeviceType::Auto2730) {
         m_currentSettings.SetModeAutoCPAP(0, false);
@@ -284,12 +328,12 @@ int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int co
     const auto *other = dynamic_cast<const CKestoAutoData *>(&otherData);
     if (!other)
         return -1;
-    const bool otherIsNewer = GetDownloadDateTime() < other->GetDownloadDateTime();
+    const bool otherIsLater = !isEarlier(*other, *this);
     if (CKestoBaseData::ConcatenateWith(*other, index, count) != 0)
         return -1;
     const int othersArea = m_flow.areaCount();
     m_flow.ConcatenateWith(other->m_flow);
-    if (otherIsNewer) {
+    if (otherIsLater) {
         m_inventoryNumber = other->m_inventoryNumber;
         m_currentSettings = other->m_currentSettings;
         m_defaultSettings = other->m_defaultSettings;
@@ -297,6 +341,8 @@ int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int co
     m_lastFlowDates.insert(m_lastFlowDates.end(), other->m_lastFlowDates.begin(),
                            other->m_lastFlowDates.end());
     m_flowAreasOfDates.resize(m_lastFlowDates.size(), othersArea);
+    if (index + 1 == count)
+        followSessions();
     return 0;
 }
 

@@ -109,6 +109,8 @@ protected:
 private:
     QByteArray settingsEntry(const DownloadHeader &header, int age) const;
     void ParseLastSettingsBuf(const DownloadHeader &header);
+    /// Corrects the dated settings by what the accepted sessions say of theirs.
+    void followSessions();
     void takeFlowArea(const DownloadHeader &header);
     void takeSettingsOfNewestSession(const DownloadHeader &header);
     void restoreMaskLeak();

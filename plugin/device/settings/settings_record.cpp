@@ -118,6 +118,26 @@ bool CKestoAutoSettings::IsSameBilevelSettings(const CKestoAutoSettings &other) 
                       other.m_block.bytes.begin());
 }
 
+bool CKestoAutoSettings::isSamePrescription(const CKestoAutoSettings &other) const
+{
+    constexpr int accessories = 0x03;
+    CKestoAutoSettings same = other;
+    same.m_values.flags = (other.m_values.flags & ~accessories) | (m_values.flags & accessories);
+    same.m_block[Block::Mode] = static_cast<std::uint8_t>((other.m_block[Block::Mode] & ~accessories) |
+                                                          (m_block[Block::Mode] & accessories));
+    return IsContentEqual(same);
+}
+
+bool CKestoAutoSettings::isSameTherapy(const CKestoAutoSettings &other) const
+{
+    const auto comfort = [](const CKestoAutoSettings &s) {
+        return std::tuple(s.GetPressureUnit(), s.GetHumidifierLevel(), s.GetLCDContrast(), s.GetAutoOn());
+    };
+    return comfort(*this) == comfort(other) &&
+           (IsBilevel() ? IsSameBilevelSettings(other)
+                        : IsContentEqual(other) && AlgorithmParameters::operator==(other));
+}
+
 void CKestoAutoSettings::SetPourcentDimAmpPause(int percent)
 {
     m_values.pauseDecrease = byteOf(percent);

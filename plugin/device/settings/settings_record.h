@@ -123,6 +123,10 @@ public:
     /// The prescription alone: what counts when two downloads are merged.
     bool IsContentEqual(const TimeStampedElement &other) const override;
     bool IsSameBilevelSettings(const CKestoAutoSettings &other) const;
+    /// IsContentEqual(), whatever accessories were plugged in.
+    bool isSamePrescription(const CKestoAutoSettings &other) const;
+    /// Everything that a patient notices: the prescription with the device's own parameters and comfort.
+    bool isSameTherapy(const CKestoAutoSettings &other) const;
 
     bool IsCPAP() const { return isAutoCpap(GetDeviceType()); }
     bool IsBilevel() const { return isBilevel(GetDeviceType()); }

@@ -2,6 +2,7 @@
 
 #include "app/patients/filing/patient_document.h"
 #include "gearbase/data/download/device_data.h"
+#include "plugin/device/settings/settings_record.h"
 #include "tests/support/simulation/memory_image.h"
 
 /// A device after some nights of therapy.
@@ -13,16 +14,21 @@ inline DeviceDescription usedDevice(int nights, const QByteArray &serialNumber =
     return device;
 }
 
-/// What reading a device over the link leaves.
+/// What reading a device over the link leaves, or reading its memory card.
 inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &device,
-                                                  const CMyOleDateTime &date = {2024, 4, 1, 14, 5, 0})
+                                                  const CMyOleDateTime &date = {2024, 4, 1, 14, 5, 0},
+                                                  COMPLIANCE_ORIGIN origin = COMPLIANCE_ORIGIN::DirectLink)
 {
     const auto data = CKVOMainDoc::CreateDeviceData(device.type);
     data->SetSerialNumber(QString::fromLatin1(device.serialNumber));
     data->SetDateTimeDownload(date);
-    data->SetComplianceOrigin(COMPLIANCE_ORIGIN::DirectLink);
+    data->SetComplianceOrigin(origin);
+    data->SetHourMeter({0, 0, device.hourMeter, 0});
+    if (origin == COMPLIANCE_ORIGIN::DirectLink)
+        dynamic_cast<CKestoAutoSettings &>(*data->GetCurrentSettings())
+            .SetSettings(configurationBlock(device.settings, isBilevel(device.type)));
     data->SetTotalSessionsCount(static_cast<unsigned>(device.sessions.size()));
-    data->SetRawData(MemoryImage(device).download());
+    data->SetRawData(MemoryImage(device).download(static_cast<int>(origin)));
     data->SortSessionFromDLD();
     return data;
 }

@@ -145,6 +145,33 @@ TEST_F(Analysis, ThePatientCardAndItsEditorTellOfFactoryValues)
     expectNotice(CKestoDlgSet(data->currentSettings(), data->currentSettings(), &card));
 }
 
+TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
+{
+    const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
+    const auto latest = std::make_shared<CKestoAutoSettings>(
+        dynamic_cast<const DeviceSession &>(*data->GetSession(0)).GetSettings());
+    const struct {
+        QString device;
+        std::shared_ptr<CPPCSettings> settings;
+        QString notice; ///< what it begins with
+    } cases[] = {
+        {"FORMER", latest, ""},
+        {data->GetSerialNumber(), latest, text(Txt::SomeSettingsStartFromFactoryValues).section('%', 0, 0)},
+        {data->GetSerialNumber(), nullptr, text(Txt::CardStartsFromFactoryValues)}};
+    for (const auto &test : cases) {
+        patient->SetCurrentDevice(data->GetDeviceType(), test.device, false);
+        shell.presentSettings = test.settings;
+        view.showData(data, patient);
+        const auto expectNotice = [&](const QDialog &box) {
+            const auto *notice = box.findChild<QLabel *>("factoryValues");
+            EXPECT_EQ(notice != nullptr, !test.notice.isEmpty());
+            EXPECT_TRUE(!notice || notice->text().startsWith(test.notice)) << notice->text().toStdString();
+        };
+        const BoxScript user({{expectNotice, "ok"}});
+        view.runReport(ReportCommand::PatientCard);
+    }
+}
+
 TEST_F(Analysis, StoresNewThresholdsBesideWhatAnotherComputerHasWritten)
 {
     CSLDataPatient elsewhere("P1", home.path());

@@ -253,6 +253,142 @@ TEST_F(DownloadFiling, KeepsEveryDataFileThatIsThere)
     EXPECT_EQ(patient.downloads().size(), 3U);
 }
 
+namespace
+{
+
+/// A device after some nights of March 2024, and how it is read. Pressures in cmH2O.
+struct Reading {
+    int nights;
+    int pressure = 6; ///< in force, and on a card that of the last night
+    bool card = false;
+    CMyOleDateTime date{}; ///< by the computer's clock; unless given the day after the last night
+    FilingResult result = FilingResult::Filed;
+    const char *device = "A";
+    int meter = 0; ///< in minutes; unless given 8 hours a night
+    std::function<void(DeviceDescription &)> change{};
+
+    std::shared_ptr<CKestoBaseData> of(DeviceType type) const
+    {
+        DeviceDescription description;
+        description.type = type;
+        description.serialNumber = device;
+        description.hourMeter = meter != 0 ? meter : 480 * nights;
+        description.settings.pressure = 60;
+        for (int night = 1; night <= nights; ++night)
+            description.sessions.push_back({{2024, 3, night, 22, 0, 0}, std::vector<TherapyMinute>(60)});
+        for (TherapySession &session : description.sessions)
+            session.settings = description.settings;
+        description.settings.pressure = 10 * pressure;
+        if (card && nights > 0)
+            description.sessions.back().settings = description.settings;
+        if (change)
+            change(description);
+        return readDevice(description, date.isSet() ? date : CMyOleDateTime(2024, 3, nights + 1, 12, 0, 0),
+                          card ? COMPLIANCE_ORIGIN::SdCard : COMPLIANCE_ORIGIN::DirectLink);
+    }
+};
+
+} // namespace
+
+TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
+{
+    using enum FilingResult;
+    const auto march = [](int day, int year = 2024) { return CMyOleDateTime(year, 3, day, 12, 0, 0); };
+    const auto lastNight = [](Moment start) {
+        return [start](DeviceDescription &device) { device.sessions.back().start = start; };
+    };
+    const auto noDate = lastNight({2024, 13, 1, 22, 0, 0}), firstDate = lastNight({2001, 1, 1, 0, 0, 0}),
+               overAnOlder = lastNight({2024, 3, 2, 22, 30, 0}), ahead = lastNight({2028, 3, 4, 22, 0, 0});
+    const auto damaged = [](DeviceDescription &device) { device.sessions.back().damaged = true; };
+    const struct {
+        const char *name;
+        std::vector<Reading> readings;
+        const char *device;
+        int pressure;
+    } cases[] = {
+        {"nothing has changed", {{3}, {3, 6, false, march(5), AlreadyFiled}}, "A", 6},
+        {"nothing has changed, the last night has no date",
+         {{.nights = 4, .change = noDate},
+          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = noDate}},
+         "A",
+         6},
+        {"nothing has changed, the last night lies over another",
+         {{.nights = 4, .change = overAnOlder},
+          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = overAnOlder}},
+         "A",
+         6},
+        {"a new night without a date", {{3}, {.nights = 4, .change = noDate}}, "A", 6},
+        {"a new night at the first date", {{3}, {.nights = 4, .change = firstDate}}, "A", 6},
+        {"a new night over an older one", {{3}, {.nights = 4, .change = overAnOlder}}, "A", 6},
+        {"changed by day, put back, read once more",
+         {{3}, {3, 9, false, march(5)}, {3, 6, false, march(6)}, {3, 6, false, march(7), AlreadyFiled}},
+         "A",
+         6},
+        {"the same card", {{3, 6, true}, {3, 6, true, march(9), AlreadyFiled}}, "A", 6},
+        {"the card behind the link", {{3, 9}, {3, 6, true, march(9)}}, "A", 9},
+        {"an older card behind the link", {{5, 9}, {3, 6, true, march(9)}}, "A", 9},
+        {"a later card", {{3, 9}, {5, 7, true}}, "A", 7},
+        {"the computer's clock far behind", {{3}, {5, 9, false, march(1, 2009)}}, "A", 9},
+        {"the computer's clock a year ahead at first", {{3, 6, false, march(4, 2025)}, {5, 11}}, "A", 11},
+        {"an hour meter put back", {{3}, {.nights = 5, .pressure = 9, .meter = 60}}, "A", 9},
+        {"an hour meter read wrongly once",
+         {{3}, {.nights = 4, .pressure = 8, .meter = 600'000}, {5, 9}},
+         "A",
+         9},
+        {"an hour meter without its minutes",
+         {{.nights = 3, .meter = 1475}, {.nights = 3, .pressure = 9, .date = march(5), .meter = 1440}},
+         "A",
+         9},
+        {"changed in a last night that is damaged",
+         {{3}, {.nights = 4, .pressure = 9, .card = true, .change = damaged}},
+         "A",
+         9},
+        {"no night yet", {{.nights = 0, .pressure = 12}}, "A", 12},
+        {"a former device's card",
+         {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
+         "B",
+         8},
+        {"a new device by card, its clock lost",
+         {{3, 7}, {.nights = 1, .pressure = 8, .card = true, .device = "B", .change = firstDate}},
+         "B",
+         8},
+        {"a new device by card, a night of the former one years ahead",
+         {{.nights = 3, .change = ahead}, {.nights = 4, .pressure = 8, .card = true, .device = "B"}},
+         "B",
+         8},
+        {"two devices in turn", {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {7, 6, true}}, "A", 6},
+        {"a former device on the link",
+         {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {3, 7, false, march(9), AlreadyFiled}},
+         "A",
+         7},
+    };
+    for (const DeviceType type :
+         {DeviceType::Auto2700, DeviceType::Auto2730, DeviceType::Bilevel2710, DeviceType::Bilevel2720})
+        for (const auto &test : cases) {
+            SCOPED_TRACE(testing::Message() << test.name << ' ' << static_cast<int>(type));
+            startAgain();
+            answers.acceptsHolder = true;
+            answers.choices.assign(test.readings.size(), toP1);
+            for (const Reading &reading : test.readings)
+                EXPECT_EQ(file(reading.of(type)), reading.result) << reading.nights;
+            EXPECT_EQ(deviceOf("P1"), test.device);
+            EXPECT_EQ(holderOf(test.device), "P1");
+            CKestoAutoSettings present;
+            EXPECT_TRUE(document.GetLastDownloadSettings(present));
+            EXPECT_EQ(present.IsBilevel() ? present.GetPairoConsPressure() : present.GetConsPressure(),
+                      10 * test.pressure);
+        }
+}
+
+TEST_F(DownloadFiling, ADamagedFileHoldsNothing)
+{
+    answers.acceptsHolder = true;
+    ASSERT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
+    const QString path = document.dataFilePath();
+    makeFile(path, readWholeFile(path).left(200));
+    EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
+}
+
 TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
 {
     using enum FilingResult;

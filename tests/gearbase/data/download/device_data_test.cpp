@@ -220,14 +220,12 @@ TEST_F(DeviceData, MergesDownloadsInTheirOrder)
 TEST_F(DeviceData, RefusesForeignDownloads)
 {
     PlainDeviceData data = download(night(2), {PlainSession(evening, 60)});
-    PlainDeviceData otherType = download(night(3), {PlainSession(night(1), 60)}), otherDevice = otherType,
-                    older = otherType;
+    PlainDeviceData otherType = download(night(3), {PlainSession(night(1), 60)}), otherDevice = otherType;
     otherType.SetDeviceType(DeviceType::Auto2730);
     otherDevice.SetSerialNumber("k2700-0042");
-    older.SetDateTimeDownload(night(1));
     for (const CKestoBaseData *other :
          {static_cast<CKestoBaseData *>(&data), static_cast<CKestoBaseData *>(&otherType),
-          static_cast<CKestoBaseData *>(&otherDevice), static_cast<CKestoBaseData *>(&older)})
+          static_cast<CKestoBaseData *>(&otherDevice)})
         EXPECT_EQ(data.ConcatenateWith(*other, 0, 0), -1);
     EXPECT_EQ(data.GetSessionCount(), 1);
     EXPECT_EQ(data.GetDownloadDateTime(), night(2));

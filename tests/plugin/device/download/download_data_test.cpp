@@ -136,6 +136,8 @@ TEST_F(DownloadData, ASessionSetAsideStillDatesItsChangeOfSettings)
         DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
         device.formerSettings.insert(device.formerSettings.begin(), {.pressure = 70});
         device.sessions[1].minutes.front().settingsChanged = true;
+        device.sessions[0].settings = device.formerSettings[0];
+        device.sessions[1].settings = device.formerSettings[1];
         spoil(device.sessions);
         CKestoAutoData data;
         ASSERT_EQ(sort(data, device), 4);
@@ -186,8 +188,9 @@ TEST_F(DownloadData, DamagedPointersCostOnlyTheirPiece)
         {"newest session elsewhere", with(13, nowhere), -1, 0, "", true},
         {"write position elsewhere", with(16, nowhere), -1, 0, "", true},
         {"device data elsewhere", with(24, nowhere), 3, 2, "", true},
-        {"settings elsewhere", with(52, nowhere), 3, 0, "INV0000042", true},
-        {"newest settings behind the last", with(57, "\x02"), 3, 0, "INV0000042", true},
+        // The sessions themselves tell what they ran with.
+        {"settings elsewhere", with(52, nowhere), 3, 2, "INV0000042", true},
+        {"newest settings behind the last", with(57, "\x02"), 3, 2, "INV0000042", true},
         {"flow elsewhere", with(58, "FFFFFF"), 3, 2, "INV0000042", false},
         {"intact", intact, 3, 2, "INV0000042", true},
     };
@@ -244,7 +247,7 @@ TEST_F(DownloadData, ACardTellsTheLastSettingsThatWereRecordedIntact)
         int pressure;
     } cases[] = {
         {"clock put back", [](Sessions &all) { all[2].start.year = 2023; }, 115},
-        {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 90},
+        {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 115},
         {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115}};
     for (const auto &[name, change, pressure] : cases) {
         DeviceDescription device = threeNights(DeviceType::Auto2700);
@@ -332,16 +335,18 @@ TEST_F(DownloadData, MergingKeepsEachSessionOnceAndTheNewestSettings)
         EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
         EXPECT_EQ(merged.GetLastFlowHR().size(), 2U);
 
-        // An older download and one of another device are refused and leave no trace.
+        // One of another device is refused and leaves no trace; an older one adds only what it holds itself.
         CKestoAutoData foreign = second;
         foreign.SetSerialNumber("OTHER");
         foreign.SetInventoryNumber("OTHER");
         foreign.SetDateTimeDownload({2024, 3, 9, 12, 0, 0});
-        for (const CKestoAutoData *refused : {&first, &foreign}) {
-            EXPECT_EQ(merged.ConcatenateWith(*refused, 2, 3), -1);
+        for (const auto &[other, result, flows] : {std::tuple{&foreign, -1, 2U}, {&first, 0, 3U}}) {
+            EXPECT_EQ(merged.ConcatenateWith(*other, 2, 3), result);
+            EXPECT_EQ(merged.GetSessionCount(), 3);
             EXPECT_EQ(merged.GetInventoryNumber(), "INV0000042");
+            EXPECT_EQ(merged.GetSoftwareVersion(), textOf(later.softwareVersion));
             EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
-            EXPECT_EQ(merged.GetLastFlowHR().size(), 2U);
+            EXPECT_EQ(merged.GetLastFlowHR().size(), flows);
         }
     }
 }
@@ -365,6 +370,7 @@ TEST_F(DownloadData, PressureBoundsOfTheAutomaticModeInForce)
 {
     DeviceDescription device = threeNights(DeviceType::Auto2700);
     device.formerSettings.front().mode = 0; // constant pressure at first
+    device.sessions.front().settings = device.formerSettings.front();
     CKestoAutoData data;
     ASSERT_EQ(sort(data, device), 3);
     unsigned minimum = 0, maximum = 0;

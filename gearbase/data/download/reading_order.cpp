@@ -1,0 +1,46 @@
+#include "gearbase/data/download/reading_order.h"
+
+#include "gearbase/data/download/device_data.h"
+
+#include <cmath>
+#include <utility>
+
+bool liesWithin(const CKestoBaseSession &nap, const CKestoBaseSession &night)
+{
+    return nap.GetDateTime() > night.GetDateTime() && nap.GetDateTime() < night.GetEndDateTime() &&
+           nap.GetRealGlobalDuration() < night.GetRealGlobalDuration();
+}
+
+bool isEarlier(const CKestoBaseData &a, const CKestoBaseData &b)
+{
+    const auto &sessionsOfA = a.sessions().elements(), &sessionsOfB = b.sessions().elements();
+    if (!sessionsOfA.empty() && !sessionsOfB.empty()) {
+        // A card is written when a session ends: at equal values what came over the link is later.
+        const auto used = [](const CKestoBaseData &data) {
+            return std::pair(std::llround(data.GetHourMeter().GetTotalMinutes()),
+                             data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
+        };
+        const auto slept = [](const CKestoBaseData &data) {
+            return std::pair(data.sessions().elements().back()->GetDateTime().fields(),
+                             data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
+        };
+        const auto byMeter = used(a) <=> used(b), bySession = slept(a) <=> slept(b);
+        if (byMeter == bySession && byMeter != 0)
+            return byMeter < 0;
+    }
+    return a.GetDownloadDateTime() < b.GetDownloadDateTime();
+}
+
+std::vector<std::shared_ptr<CKestoBaseData>>
+inReadingOrder(const std::vector<std::shared_ptr<CKestoBaseData>> &filed)
+{
+    // Not a sort: of three readings each can be earlier than the next.
+    std::vector<std::shared_ptr<CKestoBaseData>> order;
+    for (const auto &reading : filed) {
+        auto place = order.end();
+        while (place != order.begin() && isEarlier(*reading, **std::prev(place)))
+            --place;
+        order.insert(place, reading);
+    }
+    return order;
+}
