@@ -104,7 +104,8 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
     const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
     const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
     const Refusal denied{formatText(Txt::AccessToFileIsDenied, oldFolder.value_or(root))};
-    if (!oldFolder || !newFolder || existsIgnoringCase(root, newPuid + g_PatientFolderSuffix))
+    const auto entries = entriesOf(root);
+    if (!oldFolder || !newFolder || !entries || holds(*entries, newPuid + g_PatientFolderSuffix))
         return denied;
 
     const ChangeLock lock(*oldFolder);
