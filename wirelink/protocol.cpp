@@ -234,8 +234,22 @@ void NewProtocol::sendWithin(const Limits &limits)
             if (attempt >= limits.tries || steady_clock::now() > deadline || !pause(pauseAfterError) ||
                 !becomesQuiet(deadline))
                 throw;
+            checkBeforeRepeating();
         }
     }
+}
+
+void NewProtocol::checkBeforeRepeating()
+{
+    if (!m_repeatCheck)
+        return;
+    const QByteArray command = m_command;
+    const std::function<void()> check = std::exchange(m_repeatCheck, {});
+    const auto goOn = qScopeGuard([&] {
+        m_command = command;
+        m_repeatCheck = check;
+    });
+    check();
 }
 
 /// A device answers in the order in which it was asked: behind its answer to a marker it owes nothing.

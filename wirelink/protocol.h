@@ -9,6 +9,7 @@
 #include <QString>
 
 #include <chrono>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -70,6 +71,9 @@ public:
     /// Replaces the pauses between attempts, those of the link too, so that a worker can end them early; an
     /// empty one restores them.
     void setWait(Wait wait);
+    /// Runs before a command is sent again, and may send others; what it throws ends the command. An empty
+    /// one ends this.
+    void setRepeatCheck(std::function<void()> check) { m_repeatCheck = std::move(check); }
 
     /// The last answer from its "@" on, without carriage return and sum.
     QByteArray GetDataReceived() const { return m_answer.left(m_received); }
@@ -189,6 +193,7 @@ private:
     };
     Limits takeCommand(QByteArrayView command);
     void sendWithin(const Limits &limits);
+    void checkBeforeRepeating();
     void bringIntoStep();
     void passMarker(CSerialLink &link, std::chrono::steady_clock::time_point deadline);
     bool becomesQuiet(std::chrono::steady_clock::time_point deadline);
@@ -211,6 +216,7 @@ private:
     std::uint32_t m_speed = 0;
     QString m_favourites;
     Wait m_wait;
+    std::function<void()> m_repeatCheck;
 
     DEVICE_TYPE_HARDWARE m_hardwareType = DEVICE_TYPE_HARDWARE::None;
     DeviceType m_deviceType = DeviceType::None;

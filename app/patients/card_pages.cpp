@@ -106,6 +106,8 @@ CardProgrammingPage::CardProgrammingPage(AppShell &shell, PatientMgrView &manage
     layout->addStretch();
     connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, &shell, card, settings] {
         const auto patient = shell.document().patient();
-        writeMemoryCard(*card, *settings, patient.get(), window());
+        CKestoAutoSettings former;
+        const bool isKnown = shell.document().GetLastDownloadSettings(former);
+        writeMemoryCard(*card, *settings, isKnown ? &former : nullptr, patient.get(), window());
     });
 }

@@ -1,5 +1,6 @@
 #include "app/shell/application.h"
 #include "app/shell/box_notifier.h"
+#include "app/shell/end_requests.h"
 #include "app/shell/main_window.h"
 #include "common/controls/style/look.h"
 #include "plugin/settings/card_dialogs.h"
@@ -18,6 +19,7 @@ int main(int argc, char **argv)
     } else {
         CMainFrame window(program);
         window.showAsBefore();
+        const EndRequests requests(window);
         exitCode = QApplication::exec();
     }
     Notifier::install(nullptr);

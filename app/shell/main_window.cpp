@@ -167,6 +167,14 @@ void CMainFrame::savePlacement() const
     profile.setNumber(placement, "YPos", place.y() - frame.y());
 }
 
+void CMainFrame::endAtOnce()
+{
+    m_requests.clear();
+    savePlacement();
+    Notifier::install(nullptr); // nobody is there to close a box
+    QApplication::exit();
+}
+
 /// Nothing is broken off in the middle: not the opening of a link, a filing or an open question.
 void CMainFrame::closeEvent(QCloseEvent *event)
 {

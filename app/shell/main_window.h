@@ -33,6 +33,9 @@ public:
 
     /// Shows the window as it was when the program ended last.
     void showAsBefore();
+    /// For the system, which waits for no answer: every box is cancelled, and the program ends as soon as
+    /// what is being written has been written.
+    void endAtOnce();
 
     // What the plug-in's views ask for
     void fileDownload(Download download) override;

@@ -109,13 +109,14 @@ class PatientCardDialog : public CQDVDialog
 {
 public:
     PatientCardDialog(std::shared_ptr<CDeviceSDcard> card, std::shared_ptr<CKestoBaseSettings> settings,
-                      CSLDataPatient *patient, QWidget *parent)
+                      const CKestoAutoSettings &former, CSLDataPatient *patient, QWidget *parent)
         : CQDVDialog(parent)
     {
         setWindowTitle(text(Txt::PatientCard));
         auto *list = new CMgrFormUpldCheckList(card, settings);
-        connect(list, &CMgrFormUpldCheckList::writeRequested, this,
-                [this, card, settings, patient] { writeMemoryCard(*card, *settings, patient, this); });
+        connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, card, settings, former, patient] {
+            writeMemoryCard(*card, *settings, &former, patient, this);
+        });
         auto *layout = columnWithMargins(this);
         if (QLabel *notice = makeFactoryValuesNotice(*settings))
             layout->addWidget(notice);
@@ -449,7 +450,7 @@ void CKestoAutoAnalysis::showPatientCard()
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
         m_cardSettings = settingsForCard();
     }
-    PatientCardDialog(m_card, m_cardSettings, m_analysis->patient(), this).exec();
+    PatientCardDialog(m_card, m_cardSettings, data.currentSettings(), m_analysis->patient(), this).exec();
 }
 
 // Memory card

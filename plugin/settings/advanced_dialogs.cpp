@@ -48,20 +48,11 @@ CDlgAdvancedSettings::CDlgAdvancedSettings(const CKestoAutoSettings &edited,
 
 QWidget *CDlgAdvancedSettings::buildDetectors()
 {
-    struct Detector {
-        AdvancedEdit::Detector bit;
-        Txt caption;
-        const char *name;
-    };
     auto *group = new QGroupBox(text(Txt::AdvancedAlgorithm));
     auto *line = new QHBoxLayout(group);
     line->setContentsMargins(look::margin, 4, look::margin, look::gap);
     line->setSpacing(2 * look::margin);
-    for (const Detector &detector :
-         {Detector{AdvancedEdit::Apnoea, Txt::AdvancedApnoea, "apnoea"},
-          Detector{AdvancedEdit::CardiacOscillations, Txt::AdvancedOscillations, "oscillations"},
-          Detector{AdvancedEdit::Hypopnoea, Txt::AdvancedHypopnoea, "hypopnoea"},
-          Detector{AdvancedEdit::Snoring, Txt::AdvancedSnoring, "snoring"}}) {
+    for (const auto &detector : AdvancedEdit::detectors) {
         auto *box = new QCheckBox(text(detector.caption));
         box->setObjectName(detector.name);
         line->addWidget(box);

@@ -1,5 +1,6 @@
 #include "plugin/settings/advanced_edit.h"
 
+#include "common/foundation/files/shared_names.h"
 #include "plugin/settings/settings_edit.h"
 
 #include <algorithm>
@@ -185,4 +186,21 @@ void AdvancedEdit::setDetector(Detector detector, bool on)
 bool AdvancedEdit::mayBeAccepted() const
 {
     return m_modeWord == m_record.GetModeAutoCPAP() || detectorsAtWork(m_modeWord) != 0;
+}
+
+std::vector<QString> changedParameters(const Settings &before, const Settings &after,
+                                       const Settings &defaults)
+{
+    std::vector<QString> lines;
+    const AdvancedEdit was(before, defaults), is(after, defaults);
+    const bool hasDetectors =
+        is.hasDetectors() && before.GetModeAutoCPAP() != 0 && after.GetModeAutoCPAP() != 0;
+    for (const auto &detector : AdvancedEdit::detectors)
+        if (hasDetectors && is.isOn(detector.bit) != was.isOn(detector.bit))
+            lines.push_back(text(detector.caption) + g_LabelSeparator +
+                            text(is.isOn(detector.bit) ? Txt::Enabled : Txt::Disabled));
+    for (const AdvancedRow &row : is.rows())
+        if (row.get(before) != row.get(after))
+            lines.push_back(is.caption(row) + g_LabelSeparator + is.valueText(row));
+    return lines;
 }

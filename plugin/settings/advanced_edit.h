@@ -22,6 +22,10 @@ struct AdvancedRow {
     Scale scale = Scale::Plain;
 };
 
+/// A line for each of them that differs, with the value of `after`.
+std::vector<QString> changedParameters(const CKestoAutoSettings &before, const CKestoAutoSettings &after,
+                                       const CKestoAutoSettings &defaults);
+
 /// The rules of the advanced settings: only a row that was moved and a detector that was switched are
 /// written, all else comes back as it was given.
 class AdvancedEdit
@@ -29,6 +33,14 @@ class AdvancedEdit
 public:
     /// Bits of the mode word.
     enum Detector { Apnoea = 0x04, Snoring = 0x08, Hypopnoea = 0x10, CardiacOscillations = 0x80 };
+    static constexpr struct {
+        Detector bit;
+        Txt caption;
+        const char *name;
+    } detectors[] = {{Apnoea, Txt::AdvancedApnoea, "apnoea"},
+                     {CardiacOscillations, Txt::AdvancedOscillations, "oscillations"},
+                     {Hypopnoea, Txt::AdvancedHypopnoea, "hypopnoea"},
+                     {Snoring, Txt::AdvancedSnoring, "snoring"}};
 
     AdvancedEdit(const CKestoAutoSettings &edited, const CKestoAutoSettings &defaults);
 

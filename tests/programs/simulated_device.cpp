@@ -27,7 +27,8 @@ int main(int argc, char **argv)
     const QCommandLineOption echo("echo",
                                   "Answer like the serial line of a device, which returns every byte.");
     const QCommandLineOption running("running", "Somebody sleeps at the device: a session is in progress.");
-    parser.addOptions({type, echo, running});
+    const QCommandLineOption serialNumber("serial-number", "Of the device.", "number", "SIM0000123");
+    parser.addOptions({type, echo, running, serialNumber});
     parser.process(application);
 
     const auto model = static_cast<DeviceType>(parser.value(type).toInt());
@@ -40,6 +41,7 @@ int main(int argc, char **argv)
         describeNights(model, 30, {evening.year(), evening.month(), evening.day()});
     if (parser.isSet(running))
         putToSleep(description);
+    description.serialNumber = parser.value(serialNumber).toLatin1();
     const SimulatedDevice device(description, {.echo = parser.isSet(echo)});
     std::printf("%s\n", qPrintable(device.port()));
     std::fflush(stdout);

@@ -166,9 +166,10 @@ BoxResult CDlgConfirmation::ShowConfirmationDlg(const QString &first, const QStr
 }
 
 BoxResult CDlgConfirmation::ShowTableDlg(Txt first, Txt second, const std::vector<QString> &lines,
-                                         const QString &picture, bool showCancel)
+                                         const QString &picture, bool showCancel, std::size_t boldLines)
 {
     SetStrings(lines);
+    m_boldLines = boldLines;
     return ShowConfirmationDlg(first, second, picture, showCancel);
 }
 
@@ -239,9 +240,11 @@ QWidget *CDlgConfirmation::buildText()
     layout->setContentsMargins(0, 0, 0, 0);
     // The longest table must leave its buttons on a small screen.
     layout->setSpacing(m_lines.size() > 24 ? 1 : 4);
-    const auto add = [&](const QString &line, const QString &name) {
+    const auto add = [&](const QString &line, const QString &name, bool isBold = false) {
         auto *label = new QLabel;
         label->setObjectName(name);
+        if (isBold)
+            label->setFont(look::font(10, true));
         layout->addWidget(label);
         fill(*label, line);
         return label;
@@ -253,7 +256,7 @@ QWidget *CDlgConfirmation::buildText()
     if (!m_lines.empty())
         layout->addSpacing(look::gap);
     for (std::size_t i = 0; i < m_lines.size(); ++i)
-        add(m_lines[i], QString("row%1").arg(i));
+        add(m_lines[i], QString("row%1").arg(i), i < m_boldLines);
     layout->addStretch(1);
     return texts;
 }

@@ -51,8 +51,9 @@ public:
                                   Txt ok = Txt::OK, Txt cancel = Txt::Cancel);
     BoxResult ShowConfirmationDlg(const QString &first, const QString &second, const QString &picture,
                                   bool showCancel, Txt ok = Txt::OK, Txt cancel = Txt::Cancel);
+    /// The first lines can stand out in bold.
     BoxResult ShowTableDlg(Txt first, Txt second, const std::vector<QString> &lines, const QString &picture,
-                           bool showCancel);
+                           bool showCancel, std::size_t boldLines = 0);
 
     /// Or set what is wanted and run it. Texts by id win over those by value.
     void SetTextID(Txt first, Txt second);
@@ -82,6 +83,7 @@ private:
     Txt m_firstId{}, m_secondId{};
     QString m_first, m_second, m_picture;
     std::vector<QString> m_lines;
+    std::size_t m_boldLines = 0;
     Txt m_ok = Txt::OK, m_cancel = Txt::Cancel, m_yes{}, m_no{};
     bool m_showCancel = true, m_prefersCancel = false, m_centred = false, m_plainGround = false;
 };

@@ -10,6 +10,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <atomic>
 #include <exception>
 #include <thread>
 #include <utility>
@@ -85,16 +86,20 @@ void workAside(QWidget *window, const std::function<void()> &work, const std::fu
         const auto closeBox = qScopeGuard([&box] { delete box; });
         const LostInput lost(box);
         QEventLoop loop;
+        std::atomic_bool isDone = false;
         std::thread thread([&] {
             try {
                 work();
             } catch (...) {
                 failure = std::current_exception();
             }
+            isDone = true;
             QMetaObject::invokeMethod(&loop, "quit", Qt::QueuedConnection);
         });
         loop.exec();
-        thread.join(); // the loop also ends when the program does
+        if (!isDone && cancel) // the loop also ends when the program does
+            cancel();
+        thread.join();
     }
     if (!alive) // the window can go while a message stands, too
         throw WindowGone();

@@ -246,13 +246,8 @@ int CKestoBaseSettings::GetStrSettings(std::vector<QString> &lines, std::uint32_
     GetMainSettings(lines, groups);
     if (groups & 0x1000)
         lines.push_back(text(Txt::TimeShift) + separator + GetTimeShiftString());
-    if (groups & 0x20)
-        lines.push_back(text(Txt::PressureUnit) + separator +
-                        text(m_pressureUnit == CPAP_PRESSURE_UNIT::CmH2O ? Txt::CmH2O : Txt::HPa));
     if (groups & 0x1)
         lines.push_back(text(Txt::ModificationOfPatientInformation) + separator + text(Txt::Yes_2072));
-    if (groups & 0x80)
-        lines.push_back(text(m_autoOn ? Txt::EnablingAutoONMode : Txt::DisablingAutoONMode));
     if (groups & 0x400)
         lines.push_back(text(m_bluetooth ? Txt::BluetoothEnabled : Txt::BluetoothDisabled));
     if (groups & 0x800)

@@ -6,6 +6,7 @@
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/settings_card.h"
 #include "gearbase/data/download/device_settings.h"
+#include "gearbase/dialogs/card/settings_table.h"
 
 namespace
 {
@@ -34,15 +35,13 @@ QString technicalNote(const std::vector<QString> &lines)
 
 } // namespace
 
-void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, CSLDataPatient *patient,
-                     QWidget *parent)
+void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, const CKestoBaseSettings *former,
+                     CSLDataPatient *patient, QWidget *parent)
 {
     if (card.GetMask() == 0)
         return;
-    std::vector<QString> lines;
-    settings.GetStrSettings(lines, card.GetMask());
-    if (CDlgConfirmation(parent).ShowTableDlg(Txt::WarningYouAreAboutToWriteOn, Txt::DoYouWantToContinue,
-                                              lines, "memory-card-warning", true) != BoxResult::Ok)
+    const SettingsTable table = SettingsTable::of(settings, former, card.GetMask());
+    if (!table.isConfirmed(Txt::WarningYouAreAboutToWriteOn, "memory-card-warning", parent))
         return;
     if (!upload(card, settings, patient)) {
         CDlgConfirmation(parent).ShowConfirmationDlg(Txt::OperationFailed, Txt{}, "error", false);
@@ -53,5 +52,6 @@ void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, CSLDataP
     if (patient && card.GetCardType() == SDCARD_CARD_TYPE::Patient &&
         MsgDlg(parent).DoModal(Txt::Confirmation, Txt::DoYouWantToSaveTheseSettings, Buttons::YesNo) ==
             BoxResult::Yes)
-        changePatient(*patient, [&](CSLDataPatient &stored) { stored.AddTechNotes(technicalNote(lines)); });
+        changePatient(*patient,
+                      [&](CSLDataPatient &stored) { stored.AddTechNotes(technicalNote(table.lines)); });
 }

@@ -182,6 +182,23 @@ static_assert(advancedOrder.size() == 14 && flowLimitationOrder.size() == 9 && t
 static_assert(bilevelAdvancedOrder.size() == 14 && bilevelFlowLimitationOrder.size() == 9);
 
 using Order = std::span<const Field>;
+
+// Settings that are taken together when one of them was changed: put together from two sources, pressures may
+// be a prescription that nobody has seen.
+constexpr std::array pressureGroup{setPressure,     minPressure, maxPressure, rampStart,
+                                   PresMaxCmdPause, mode,        memory};
+constexpr std::array rampGroup{rampTime, maxRampTime, flags};
+constexpr std::array bilevelPressureGroup{Block::SetPressure,
+                                          Block::RampStartPressure,
+                                          Block::Mode,
+                                          Block::Epap,
+                                          Block::Ipap,
+                                          Block::BackupFrequency,
+                                          Block::IeRatio,
+                                          Block::InspiratoryTrigger,
+                                          Block::ExpiratoryTrigger,
+                                          Block::RiseTime};
+constexpr std::array bilevelRampGroup{Block::RampTime, Block::MaxRampTime};
 constexpr qsizetype prescriptionSize = Block::PrescriptionEnd; ///< of bilevel devices
 
 bool decode(Order order, QByteArrayView bytes, Settings &settings)
@@ -218,6 +235,22 @@ std::uint8_t sumOf(Order order, const Settings &settings)
                            [&](std::uint8_t sum, const Field &field) {
                                return static_cast<std::uint8_t>(sum + field.get(settings));
                            });
+}
+
+bool takeIfChanged(Order group, const Settings &before, const Settings &after, Settings &held)
+{
+    QByteArray changed;
+    const auto isSame = [&](const Field &field) { return field.get(before) == field.get(after); };
+    return std::ranges::all_of(group, isSame) ||
+           (encode(group, after, changed) && decode(group, changed, held));
+}
+
+/// Each by itself.
+bool takeChangedOnes(Order fields, const Settings &before, const Settings &after, Settings &held)
+{
+    return std::ranges::all_of(fields, [&](const Field &field) {
+        return takeIfChanged({&field, 1}, before, after, held);
+    });
 }
 
 char toBcd(int value)
@@ -345,6 +378,32 @@ bool CKestoAutoSettings::Set_FromPreprogBilevelConfig(QByteArrayView bytes, qsiz
     if (start < 0 || bytes.size() - start < size || !SetSettings(bytes.sliced(start)))
         return false;
     return decode(bilevelProgrammedOrder, bytes.sliced(start + prescriptionSize), *this);
+}
+
+bool CKestoAutoSettings::takeChanges(const CKestoAutoSettings &before, const CKestoAutoSettings &after)
+{
+    CKestoAutoSettings held = *this;
+    const auto takeOnes = [&](Order fields) { return takeChangedOnes(fields, before, after, held); };
+    bool fits = true;
+    if (IsBilevel()) {
+        const auto takeBytes = [&](std::span<const Block::Position> group) {
+            if (std::ranges::any_of(group, [&](auto at) { return before.m_block[at] != after.m_block[at]; }))
+                for (const Block::Position at : group)
+                    held.m_block[at] = after.m_block[at];
+        };
+        takeBytes(bilevelPressureGroup);
+        takeBytes(bilevelRampGroup);
+        held.mirrorBlock();
+        fits = takeOnes(bilevelAdvancedOrder) && takeOnes(bilevelFlowLimitationOrder);
+    } else {
+        fits = takeIfChanged(pressureGroup, before, after, held) &&
+               takeIfChanged(rampGroup, before, after, held) && takeOnes(advancedOrder) &&
+               takeOnes(flowLimitationOrder) && takeOnes(titrationOrder);
+    }
+    if (!fits || !takeOnes(std::array{maskLeak, calibration}) || !takeOnes(userOrder))
+        return false;
+    *this = held;
+    return true;
 }
 
 bool CKestoAutoSettings::Get(QByteArray &out)

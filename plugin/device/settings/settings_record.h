@@ -103,6 +103,8 @@ public:
         PatientLock = 0x4000,
         AdvancedAuto = 0x8000
     };
+    /// Those that a write over the link programs.
+    std::uint32_t linkGroups() const;
 
     explicit CKestoAutoSettings(DeviceType type = DeviceType::Auto2700);
 
@@ -288,6 +290,11 @@ public:
     bool SetProgrammedSet(QByteArrayView settings);
     bool Set_FromPreprogBilevelConfig(QByteArrayView bytes, qsizetype start);
 
+    /// Settings that were changed between `before` and `after` go over those of this record. Some belong
+    /// together, as all pressures do: with one of them all are taken. The states of the device stay. False,
+    /// with the record as it was, when a changed value does not fit its byte.
+    [[nodiscard]] bool takeChanges(const CKestoAutoSettings &before, const CKestoAutoSettings &after);
+
     // What is sent to devices: bytes, two hexadecimal digits each in the command. A value that does not fit
     // its byte is refused: the answer is false and nothing is written. Bytes are appended.
 
@@ -332,7 +339,9 @@ public:
     QString GetMaxPressureWithPMaxCmdOnAPnea() const;
     /// Labels and values.
     std::vector<std::pair<QString, QString>> GetBilevelSettingsStrings() const;
-    /// The same for the settings of a session or of the past, which do not record the accessories.
+    /// Those of them that only the group of pressures programs.
+    std::vector<std::pair<QString, QString>> bilevelPrescriptionStrings() const;
+    /// All, for the settings of a session or of the past, which do not record the accessories.
     std::vector<std::pair<QString, QString>> recordedBilevelSettingsStrings() const;
     QString PreprogBilevelModeString() const;
     QString PreprogBilevelPconsString() const;

@@ -44,6 +44,14 @@ QString inBrackets(Txt label, const QString &value)
 
 } // namespace
 
+std::uint32_t CKestoAutoSettings::linkGroups() const
+{
+    constexpr std::uint32_t ofBothFamilies = Pressures | Circuit | PressureUnitGroup | Brightness |
+                                             AutoStart | Humidifier | HeatedTubeGroup | MaskLeakGroup |
+                                             PatientLock;
+    return IsBilevel() ? ofBothFamilies : ofBothFamilies | HcPlus | AdvancedAuto;
+}
+
 int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32_t groups) const
 {
     const std::size_t before = lines.size();
@@ -69,7 +77,7 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
         add(Txt::MaxPressureForCommandOnApnoea, FormatPressure(GetPresMaxCmdPause(), true));
     }
     if (IsBilevel() && groups & Pressures) {
-        for (const auto &[label, value] : GetBilevelSettingsStrings())
+        for (const auto &[label, value] : bilevelPrescriptionStrings())
             lines.push_back(label + g_LabelSeparator + value);
     }
     if (groups & Humidifier)
@@ -89,7 +97,7 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
     if (groups & HeatedTubeGroup)
         add(Txt::HeatedTube, QString::number(GetHeatedTubeLevel()));
     if (groups & MaskLeakGroup)
-        add(Txt::TheoriticalMaskLeak, QString::number(GetTheoreticalMaskLeakValue()));
+        add(Txt::TheoriticalMaskLeak, GetTheoreticalMaskLeakStringLPM());
     if (groups & PatientLock)
         lines.push_back(text(Txt::EditableByThePatient) +
                         (IsLockON() ? g_LabelSeparator + text(Txt::No_2332) : QString()));
@@ -226,7 +234,7 @@ QString CKestoAutoSettings::GetMaxPressureWithPMaxCmdOnAPnea() const
     return maximum + '(' + text(Txt::Apnoea) + '/' + FormatPressure(GetPresMaxCmdPause(), true) + ')';
 }
 
-std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsStrings() const
+std::vector<std::pair<QString, QString>> CKestoAutoSettings::bilevelPrescriptionStrings() const
 {
     constexpr int longestRamp = 45;
     const bool timed = IsBilevelST() && GetBackupFrequency() != 0;
@@ -255,11 +263,18 @@ std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsS
     } else {
         add(Txt::Ramp, text(Txt::Disabled));
     }
-    add(Txt::PatientCircuit, GetCalibString());
-    add(Txt::TheoriticalMaskLeak, GetTheoreticalMaskLeakStringLPM());
-    add(Txt::Humidifier, IsHumidifierPCB() ? text(Txt::Level) + ' ' + QString::number(GetHumidifierLevel())
-                                           : text(Txt::Missing));
-    add(Txt::HeatedTube, text(GetHeatedTubePlugged() ? Txt::Present : Txt::Missing));
+    return rows;
+}
+
+std::vector<std::pair<QString, QString>> CKestoAutoSettings::GetBilevelSettingsStrings() const
+{
+    auto rows = bilevelPrescriptionStrings();
+    rows.emplace_back(text(Txt::PatientCircuit), GetCalibString());
+    rows.emplace_back(text(Txt::TheoriticalMaskLeak), GetTheoreticalMaskLeakStringLPM());
+    rows.emplace_back(text(Txt::Humidifier),
+                      IsHumidifierPCB() ? text(Txt::Level) + ' ' + QString::number(GetHumidifierLevel())
+                                        : text(Txt::Missing));
+    rows.emplace_back(text(Txt::HeatedTube), text(GetHeatedTubePlugged() ? Txt::Present : Txt::Missing));
     return rows;
 }
 

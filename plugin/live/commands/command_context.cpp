@@ -2,7 +2,21 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/texts/notifier.h"
+#include "gearbase/dialogs/card/settings_table.h"
 #include "plugin/live/link/device_identity.h"
+#include "plugin/settings/advanced_edit.h"
+
+namespace
+{
+
+/// A value that does not fit is refused before anything is written.
+void takeChanges(CKestoAutoSettings &held, const CKestoAutoSettings &before, const CKestoAutoSettings &after)
+{
+    if (!held.takeChanges(before, after))
+        throw ProtocolException(ProtocolError::CommandFormat);
+}
+
+} // namespace
 
 void CommandContext::requireWindow() const
 {
@@ -34,20 +48,28 @@ void CommandContext::readIdentity()
 void CommandContext::readSettings()
 {
     CKestoAutoSettings settings = data.currentSettings();
-    hold.run([&](CKestoAutoProtocol &protocol) { readPrescription(protocol, settings); });
+    hold.run([&, serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+        requireDevice(protocol, serialNumber);
+        readAllSettings(protocol, settings);
+    });
     data.currentSettings() = settings;
 }
 
-void CommandContext::writeSettings(CKestoAutoSettings edited)
+LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const
 {
-    hold.run([&](CKestoAutoProtocol &protocol) {
-        CKestoAutoSettings held;
-        readPrescription(protocol, held);
-        edited.SetOnline(held.IsOnline());
-        edited.SetRampActivated(held.IsRampActivated());
-        protocol.writeAllSettings(edited);
+    return [exchanges = std::move(exchanges), serialNumber = data.GetSerialNumber()](
+               CKestoAutoProtocol &protocol) { withSameDevice(protocol, serialNumber, exchanges); };
+}
+
+void CommandContext::writeSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after)
+{
+    CKestoAutoSettings held = data.currentSettings();
+    change([&](CKestoAutoProtocol &protocol) {
+        readAllSettings(protocol, held);
+        takeChanges(held, before, after);
+        protocol.writeAllSettings(held);
     });
-    data.currentSettings() = edited;
+    data.currentSettings() = held;
 }
 
 bool CommandContext::ConfirmDeviceChange(const QString &first, const QString &second, Change change) const
@@ -61,17 +83,18 @@ bool CommandContext::ConfirmDeviceChange(const QString &first, const QString &se
     return answer == BoxResult::Ok;
 }
 
-bool CommandContext::confirmSettings(const CKestoAutoSettings &edited) const
+bool CommandContext::confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after) const
 {
-    constexpr std::uint32_t allGroups = 0xFFFC;
-    std::vector<QString> lines;
-    edited.GetStrSettings(lines, allGroups);
-    const BoxResult answer =
-        CDlgConfirmation(dialogParent())
-            .ShowTableDlg(Txt::WarningYouAreAboutToChangeDevice, Txt::DoYouWantToContinue, lines,
-                          "device-settings-warning", true);
+    CKestoAutoSettings written = data.currentSettings();
+    takeChanges(written, before, after);
+    CKestoAutoSettings former = written;
+    takeChanges(former, after, before);
+    SettingsTable table = SettingsTable::of(written, &former, written.linkGroups());
+    table.addChanged(changedParameters(former, written, data.defaultSettings()));
+    const bool isConfirmed =
+        table.isConfirmed(Txt::WarningYouAreAboutToChangeDevice, "device-settings-warning", dialogParent());
     requireWindow();
-    return answer == BoxResult::Ok;
+    return isConfirmed;
 }
 
 void CommandContext::tell(const QString &message) const

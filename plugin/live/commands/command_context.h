@@ -22,20 +22,26 @@ struct CommandContext {
     /// Runs a dialog while the worker goes on; true for OK.
     bool accepts(QDialog &dialog) const;
 
-    /// Neither can be cancelled: after a change of the device, old values would be programmed again.
+    /// Neither can be cancelled: after a change of the device, old values would be shown as its own.
     void readIdentity();
-    /// Configuration and advanced settings.
+    /// Everything that can be programmed. Before every dialog that edits settings.
     void readSettings();
-    /// The one way to program the device. It keeps its own online and ramp flags. The current settings
-    /// become `edited` only when every write has succeeded.
-    void writeSettings(CKestoAutoSettings edited);
+
+    /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile.
+    void change(const LiveWorker::Exchanges &exchanges) { hold.run(onSameDevice(exchanges)); }
+    /// The same for a tick.
+    LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
+    /// The one way to program settings: what differs between `before` and `after` goes over what the device
+    /// holds at this moment. The current settings become what has been written when all of it has succeeded.
+    void writeSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after);
 
     /// The two lines, then "Do you want to continue ?"; true for OK. Return cancels what erases sessions.
     enum class Change { Keeps, Erases };
     bool ConfirmDeviceChange(const QString &first, const QString &second,
                              Change change = Change::Keeps) const;
-    /// The table of all values of `edited`; true for OK.
-    bool confirmSettings(const CKestoAutoSettings &edited) const;
+    /// The table of what writeSettings() would write over the current settings, which the panel's readings
+    /// keep up to date; true for OK.
+    bool confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after) const;
     /// A plain box.
     void tell(const QString &message) const;
     void ShowOperationDone() const { tell(text(Txt::OperationDone)); }

@@ -77,7 +77,7 @@ void OnInventoryNumber(CommandContext &context)
         askInventoryNumber(context, context.data.currentSettings().GetClientNumber());
     if (!number || !confirmsChange(context))
         return;
-    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(*number); });
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(*number); });
     context.data.currentSettings().SetClientNumber(*number);
     context.data.SetInventoryNumber(*number);
 }
@@ -91,7 +91,7 @@ void OnSerialPortSetup(CommandContext &context)
         return;
     const auto changeSpeed = [&context](std::uint32_t speed) {
         std::uint32_t former = 0;
-        context.hold.run([&](CKestoAutoProtocol &protocol) {
+        context.change([&](CKestoAutoProtocol &protocol) {
             former = protocol.GetSpeed();
             if (protocol.GetPortType() == CSerialLink::USB)
                 protocol.SetLinkSpeed(speed);
@@ -123,7 +123,7 @@ void OnPatientInformation(CommandContext &context)
     if (!context.accepts(dialog) || !confirmsChange(context, text(Txt::PatientInformation)))
         return;
     const QByteArray block = blockOf(dialog.names(), std::min(area.words, mostBlockWords));
-    context.hold.run(
+    context.change(
         [&](CKestoAutoProtocol &protocol) { protocol.WriteDataInDeviceMemory(0, area.address, block); });
     context.hold.resume();
     context.ShowOperationDone();

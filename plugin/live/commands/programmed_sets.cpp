@@ -1,5 +1,6 @@
 #include "plugin/live/commands/programmed_sets.h"
 
+#include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/link/device_identity.h"
@@ -30,7 +31,8 @@ SetTable readTable(CommandContext &context)
 {
     SetTable table{{}, {}, context.data.currentSettings(), context.data.defaultSettings()};
     context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
+        [&, serialNumber = context.data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+            requireDevice(protocol, serialNumber);
             table.layout = protocol.ReadConfigReglageProgrammee();
             if (!table.isReadable())
                 return;
@@ -90,8 +92,9 @@ CKestoAutoSettings inDeviceOrder(CKestoAutoSettings settings)
     return settings;
 }
 
-/// False, after the error has been shown, when the device may hold only a part of the sets.
-bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets)
+/// False, after the user has been told, when the device may hold only a part of the sets. `isErased`: it has
+/// been so since an earlier attempt.
+bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool &isErased)
 {
     std::vector<CKestoAutoSettings> changes;
     for (std::size_t i = 1; i < sets.size(); ++i) {
@@ -101,17 +104,37 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets)
             throw ProtocolException(ProtocolError::CommandFormat); // before anything is erased
     }
     try {
-        context.hold.run([&](CKestoAutoProtocol &protocol) {
+        context.change([&](CKestoAutoProtocol &protocol) {
+            isErased = true; // perhaps, from here on
             protocol.EraseSettingsConfig();
             int number = 0;
             for (const CKestoAutoSettings &change : changes)
                 protocol.WriteConfigReglage(++number, change);
         });
     } catch (const ProtocolException &error) {
-        context.tell(text(error.message()));
+        if (!isErased)
+            throw;
+        context.tell(text(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
         return false;
     }
     return true;
+}
+
+/// Opens on the list that could not be written. False: the user gives it up.
+bool editAgain(CommandContext &context, const SetTable &table, std::vector<ConfigSet> &sets)
+{
+    ConfigSettingsDlg dialog(table.current, table.defaults, sets, table.layout.count, context.dialogParent());
+    // The worker rests: it would end a silent link, and with it the edited list.
+    const bool isAccepted = dialog.exec() == QDialog::Accepted;
+    context.requireWindow();
+    if (isAccepted) {
+        sets = dialog.sets();
+        return true;
+    }
+    const BoxResult answer = MsgDlg(context.dialogParent())
+                                 .DoModal(Txt::Warning, Txt::ProgrammedSettingsIncomplete, Buttons::OkCancel);
+    context.requireWindow();
+    return answer == BoxResult::Ok;
 }
 
 } // namespace
@@ -125,24 +148,21 @@ void OnProgrammedSettings(CommandContext &context)
     std::vector<ConfigSet> sets = setsOf(table);
     if (sets.empty()) {
         context.tell(text(Txt::ProblemWithConfigSettingsMemoryAreaYou));
-        return context.hold.run([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
+        return context.change([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
     }
 
     // The device counts its places; the dialog counts the sets that could be read.
     const auto inForce = std::ranges::find(sets, table.layout.current, &ConfigSet::number);
-    int highlighted = inForce == sets.end() ? 0 : static_cast<int>(inForce - sets.begin());
-    for (;; highlighted = 0) {
-        ConfigSetVisuDlg dialog(table.current, table.defaults, sets, table.layout.count, highlighted,
-                                context.dialogParent());
-        // After a failed write the worker rests: it would end a silent link, and with it the edited list.
-        const bool isAccepted = dialog.exec() == QDialog::Accepted;
-        context.requireWindow();
-        if (!isAccepted)
+    const int highlighted = inForce == sets.end() ? 0 : static_cast<int>(inForce - sets.begin());
+    ConfigSetVisuDlg dialog(table.current, table.defaults, sets, table.layout.count, highlighted,
+                            context.dialogParent());
+    if (!context.accepts(dialog))
+        return;
+    sets = dialog.sets();
+    bool isErased = false;
+    while (!writeSets(context, sets, isErased))
+        if (!editAgain(context, table, sets))
             return;
-        sets = dialog.sets();
-        if (writeSets(context, sets))
-            break;
-    }
     context.hold.resume();
     context.tell(text(Txt::ProgrammingChangeOfSettingsDone));
 }

@@ -99,16 +99,20 @@ void CBrivoBilevelRealCurvesSettings::showValues()
 
 void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
 {
-    const CKestoAutoSettings opening = context.data.currentSettings();
-    CBrivoBilevelRealCurvesSettings dialog(opening, context.data.defaultSettings(), context.dialogParent());
+    context.readSettings();
+    CBrivoBilevelRealCurvesSettings dialog(context.data.currentSettings(), context.data.defaultSettings(),
+                                           context.dialogParent());
     dialog.move(corner - QPoint(dialog.sizeHint().width(), 0));
+    const CKestoAutoSettings opening = dialog.settings(); // what it settles unasked is no change
+    CKestoAutoSettings applied = opening;
     std::exception_ptr failure;
     QObject::connect(&dialog, &CBrivoBilevelRealCurvesSettings::applyRequested, &dialog, [&] {
         QWidget *focus = dialog.focusWidget();
         dialog.setEnabled(false); // no second Apply and no Close under a write
         try {
             context.requireWindow();
-            context.writeSettings(dialog.settings());
+            context.writeSettings(applied, dialog.settings());
+            applied = dialog.settings();
             context.hold.resume();
         } catch (...) {
             failure = std::current_exception(); // thrown again when the dialog's event loop has ended
@@ -123,9 +127,13 @@ void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
         std::rethrow_exception(failure);
 
     const CKestoAutoSettings closing = dialog.settings();
-    const CKestoAutoSettings &applied = context.data.currentSettings();
     if (closing.IsSameBilevelSettings(opening) && closing.IsSameBilevelSettings(applied))
         return;
-    context.writeSettings(context.confirmSettings(closing) ? closing : opening);
+    context.readSettings(); // no panel has been read meanwhile
+    context.hold.resume();
+    const CKestoAutoSettings &wanted = context.confirmSettings(opening, closing) ? closing : opening;
+    if (wanted.IsSameBilevelSettings(applied))
+        return;
+    context.writeSettings(applied, wanted);
     context.hold.run([](CKestoAutoProtocol &) { Clock::sleep(std::chrono::milliseconds(500)); });
 }

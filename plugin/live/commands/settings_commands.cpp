@@ -18,7 +18,7 @@ namespace
 void changeConfiguration(CommandContext &context, const std::function<void(CKestoAutoSettings &)> &change)
 {
     CKestoAutoSettings settings = context.data.currentSettings();
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    context.change([&](CKestoAutoProtocol &protocol) {
         protocol.ReadDeviceCurrentConfiguration(settings);
         change(settings);
         protocol.WriteConfiguration(settings);
@@ -42,7 +42,7 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
         withGlobalData ? Txt::WARNINGGlobalDataWillBeErased : Txt::DoYouWantToEraseAllSessions;
     if (!context.ConfirmDeviceChange(text(question), " ", CommandContext::Change::Erases))
         return false;
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    context.change([&](CKestoAutoProtocol &protocol) {
         protocol.EraseSession();
         if (withGlobalData)
             protocol.EraseGlobalCompliance();
@@ -59,7 +59,7 @@ bool enterNewPatient(CommandContext &context)
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))
         return false;
-    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
     context.data.currentSettings().SetPatientReference(*reference);
     return true;
 }
@@ -68,17 +68,18 @@ bool enterNewPatient(CommandContext &context)
 
 void OnProgramSettings(CommandContext &context, bool hiddenOptions)
 {
-    CKestoDlgSet dialog(context.data.currentSettings(), context.data.defaultSettings(), nullptr,
-                        context.dialogParent());
+    context.readSettings();
+    const CKestoAutoSettings before = context.data.currentSettings();
+    CKestoDlgSet dialog(before, context.data.defaultSettings(), nullptr, context.dialogParent());
     dialog.ActivateHiddenOptions(hiddenOptions);
     if (!context.accepts(dialog))
         return;
     const CKestoAutoSettings edited = dialog.GetNewSettings();
-    if (!context.confirmSettings(edited)) {
+    if (!context.confirmSettings(before, edited)) {
         MsgDlg(context.dialogParent()).DoModal(Txt::Warning, Txt::OperationAborted);
         return;
     }
-    context.writeSettings(edited);
+    context.writeSettings(before, edited);
     context.hold.resume();
     const bool offersPrint = appProfile().number("General", "PrintOption", 0) != 0;
     const BoxResult answer = MsgDlg(context.dialogParent())
@@ -93,12 +94,12 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
 bool EditAdvancedSettings(CommandContext &context)
 {
     context.readSettings();
-    CDlgAdvancedSettings dialog(context.data.currentSettings(), context.data.defaultSettings(),
-                                context.dialogParent());
+    const CKestoAutoSettings before = context.data.currentSettings();
+    CDlgAdvancedSettings dialog(before, context.data.defaultSettings(), context.dialogParent());
     if (!context.accepts(dialog))
         return false;
     try {
-        context.writeSettings(dialog.GetNewSettings());
+        context.writeSettings(before, dialog.GetNewSettings());
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
@@ -142,7 +143,7 @@ void OnDeviceClock(CommandContext &context)
     const DeviceClock chosen{dialog.dateTime(), dialog.getAMPM()};
     if (context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
                                     chosen.time.FormatDateTime(true)))
-        context.hold.run([&](CKestoAutoProtocol &protocol) {
+        context.change([&](CKestoAutoProtocol &protocol) {
             protocol.WriteDeviceDateTime(chosen.time, chosen.twelveHours);
         });
 }

@@ -3,6 +3,34 @@
 #include "plugin/device/download/download_data.h"
 #include "plugin/device/protocol/device_protocol.h"
 
+#include <QScopeGuard>
+
+#include <optional>
+
+namespace
+{
+
+/// The device has understood the question, but does not answer it now.
+bool isRefusal(const ProtocolException &error)
+{
+    return error.message() != protocolMessage(error.error, error.code) &&
+           error.message() != protocolMessage(ProtocolError::CommandSum, 0);
+}
+
+/// None when the device keeps its number to itself, as it may during therapy.
+std::optional<QString> askSerialNumber(CKestoAutoProtocol &protocol)
+{
+    try {
+        return protocol.ReadSerialNumber();
+    } catch (const ProtocolException &error) {
+        if (!isRefusal(error))
+            throw;
+        return {};
+    }
+}
+
+} // namespace
+
 DeviceIdentity DeviceIdentity::read(CKestoAutoProtocol &protocol)
 {
     DeviceIdentity identity;
@@ -42,10 +70,52 @@ DeviceClock readClock(CKestoAutoProtocol &protocol)
     return clock;
 }
 
+void requireDevice(CKestoAutoProtocol &protocol, const QString &serialNumber)
+{
+    // A refusal is shorter than the number: the first attempt does not wait long for the rest.
+    constexpr int shortWait = 300; // ms
+    protocol.SetSpecificTimeOut(shortWait);
+    protocol.SetSpecificTryCount(1);
+    std::optional<QString> present;
+    try {
+        present = askSerialNumber(protocol);
+    } catch (const ProtocolException &) {
+        present = askSerialNumber(protocol);
+    }
+    if (present)
+        requireNumber(*present, serialNumber);
+}
+
+void requireNumber(const QString &present, const QString &serialNumber)
+{
+    if (present.trimmed() != serialNumber.trimmed())
+        throw ProtocolException(ProtocolError::Link, LinkError::NoConnection);
+}
+
+void withSameDevice(CKestoAutoProtocol &protocol, const QString &serialNumber,
+                    const std::function<void(CKestoAutoProtocol &)> &change)
+{
+    const auto check = [&] { requireDevice(protocol, serialNumber); };
+    check();
+    // A command without an answer: the cable may have been changed meanwhile.
+    protocol.setRepeatCheck([&] {
+        protocol.Echo(); // a silent device is asked only once
+        check();
+    });
+    const auto end = qScopeGuard([&] { protocol.setRepeatCheck({}); });
+    change(protocol);
+}
+
 void readPrescription(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings)
 {
     protocol.ReadDeviceCurrentConfiguration(settings);
     protocol.ReadAdvancedSettings(settings);
+}
+
+void readAllSettings(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings)
+{
+    readPrescription(protocol, settings);
+    protocol.ReadDeviceUserSettings(settings);
 }
 
 QByteArray readDataBytes(CKestoAutoProtocol &protocol, const DeviceArea &area)

@@ -4,6 +4,8 @@
 
 #include <QString>
 
+#include <functional>
+
 class CKestoAutoData;
 class CKestoAutoProtocol;
 class CKestoAutoSettings;
@@ -25,8 +27,18 @@ struct DeviceClock {
 };
 DeviceClock readClock(CKestoAutoProtocol &protocol);
 
+/// Throws the error of a missing connection when another device answers by now.
+void requireDevice(CKestoAutoProtocol &protocol, const QString &serialNumber);
+/// The same for a number that has just been read.
+void requireNumber(const QString &present, const QString &serialNumber);
+/// For writes and erases: begins `change`, and repeats a command of it, only with that device.
+void withSameDevice(CKestoAutoProtocol &protocol, const QString &serialNumber,
+                    const std::function<void(CKestoAutoProtocol &)> &change);
+
 /// Configuration and advanced settings; the rest of the record stays.
 void readPrescription(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings);
+/// The user's settings, too: everything that can be programmed.
+void readAllSettings(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings);
 
 /// Of an area in which each word holds one byte, as texts and settings do. Nothing is asked for an empty one.
 QByteArray readDataBytes(CKestoAutoProtocol &protocol, const DeviceArea &area);

@@ -172,6 +172,8 @@ void LiveWorker::run(MemoryRead &reading)
         return;
     reading.image.readBlock(m_protocol);
     const bool isComplete = reading.image.isComplete();
+    if (isComplete) // another device may have been plugged in between two blocks
+        requireDevice(m_protocol, reading.serialNumber);
     post(MemoryProgress{reading.image.stepsDone(), isComplete ? reading.image.bytes() : QByteArray()});
     if (isComplete)
         m_mode = KeepAlive();

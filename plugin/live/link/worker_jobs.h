@@ -21,6 +21,7 @@ struct KeepAlive {
 /// Copies the memory of the device, then keeps it awake.
 struct MemoryRead {
     DownloadImage image;
+    QString serialNumber; ///< of the device that the header was read from
 };
 struct MemoryProgress {
     int stepsDone = 0;

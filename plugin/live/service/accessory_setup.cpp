@@ -58,7 +58,7 @@ void forgetNetwork(CommandContext &context)
 
 void eraseNetwork(CommandContext &context)
 {
-    context.hold.run([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
+    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
     forgetNetwork(context);
 }
 
@@ -130,11 +130,12 @@ private:
         } else if (!m_erasedAt) {
             m_box.UpdateMessage(text(Txt::ErasingOldWiFiConfiguration));
             m_erasedAt = m_box.getSecondsElapsed();
-            m_command = [](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); };
+            m_command =
+                m_context.onSameDevice([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
             forgetNetwork(m_context);
         } else if (sinceErase >= 5) {
             m_box.UpdateMessage(text(Txt::SendNewWiFiConfiguration));
-            m_command = sending(*std::exchange(m_toSend, {}));
+            m_command = m_context.onSameDevice(sending(*std::exchange(m_toSend, {})));
         }
     }
 
@@ -152,7 +153,7 @@ bool joinWithModule(CommandContext &context, const WifiChoice &choice)
     eraseNetwork(context);
     if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, 10))
         return false;
-    context.hold.run(sending(choice));
+    context.change(sending(choice));
     return waitFor(context, Txt::SendNewWiFiConfiguration, 10) &&
            ConnectionWatch(context, {}).connectsWithin(20);
 }
@@ -164,7 +165,7 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
     if (!isWifiOn) {
         if (!asks(context, Txt::InOrderToContinueYouShouldActivate, Txt::WouldYouLikeToActivateWIFI))
             return false;
-        context.hold.run([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
+        context.change([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
     }
     DlgWIFICFG dialog(context.data.GetAccessoryCFG(), context.dialogParent());
     if (!context.accepts(dialog)) {

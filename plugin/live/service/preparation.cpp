@@ -35,14 +35,19 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
     return isFinished;
 }
 
+/// After it the device may not know its own number any more.
 bool stopEraseAndSetClock(CommandContext &context, Erasure what)
 {
     CKestoAutoSettings settings = context.data.currentSettings();
-    settings.SetOnline(false);
     DeviceClock clock;
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    const auto stop = context.onSameDevice([&](CKestoAutoProtocol &protocol) {
+        readAllSettings(protocol, settings);
+        settings.SetOnline(false);
         protocol.WriteConfiguration(settings);
         protocol.WriteUserConfig(settings);
+    });
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        stop(protocol);
         protocol.EraseCommand(what);
         clock = readClock(protocol);
     });
@@ -73,8 +78,10 @@ std::optional<SerialNumberAndHours> askSerialNumberAndHours(CommandContext &cont
 
 void write(CommandContext &context, const SerialNumberAndHours &chosen)
 {
+    const auto rename = context.onSameDevice(
+        [&](CKestoAutoProtocol &protocol) { protocol.WriteSerialNumber(chosen.serialNumber); });
     context.hold.run([&](CKestoAutoProtocol &protocol) {
-        protocol.WriteSerialNumber(chosen.serialNumber);
+        rename(protocol);
         protocol.WriteHourMeter(chosen.hours, 0);
     });
     context.data.SetSerialNumber(chosen.serialNumber);

@@ -1,5 +1,7 @@
 #include "plugin/live/service/ticking_dialog.h"
 
+#include "plugin/live/link/device_identity.h"
+
 #include <QScopeGuard>
 
 TickingDialog::TickingDialog(std::chrono::milliseconds period, QWidget *parent) : CQDVDialog(parent)
@@ -17,6 +19,9 @@ TickingDialog::TickingDialog(std::chrono::milliseconds period, QWidget *parent) 
 void TickingDialog::runOn(CommandContext &context)
 {
     m_context = &context;
+    exchange([serialNumber = context.data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+        requireDevice(protocol, serialNumber);
+    });
     readAtOpening();
     if (!m_failure) {
         m_ticks.start();

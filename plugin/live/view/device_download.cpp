@@ -33,11 +33,11 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
     FirstCompliance first;
     DownloadImage image;
     hold.run(
-        [&](CKestoAutoProtocol &protocol) {
+        [&, serialNumber = m_data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
             identity = DeviceIdentity::read(protocol);
+            requireNumber(identity.serialNumber, serialNumber);
             hold.checkCancelled();
-            readPrescription(protocol, settings);
-            protocol.ReadDeviceUserSettings(settings);
+            readAllSettings(protocol, settings);
             hold.checkCancelled();
             counters = protocol.ReadGlobalOBS();
             first = protocol.ReadConfigData();
@@ -54,7 +54,7 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
 
     m_writePosition = image.writePosition();
     m_downloadPage->setSteps(image.steps());
-    showLivePage(m_downloadPage, MemoryRead{std::move(image)});
+    showLivePage(m_downloadPage, MemoryRead{std::move(image), identity.serialNumber});
 }
 
 void CKestoAutoDevice::finishDownload(const QByteArray &image)
@@ -114,13 +114,16 @@ void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
             if (answer != BoxResult::Ok)
                 return;
         }
-        hold.run([&](CKestoAutoProtocol &protocol) {
+        const auto erase = [&](CKestoAutoProtocol &protocol) {
             CKestoAutoSettings state;
             protocol.ReadDeviceCurrentConfiguration(state);
             hasWritten = (state.IsOnline() && state.IsComplianceActivated()) ||
                          protocol.ReadSRAMSizeAdr().writePosition != writePosition;
             if (!hasWritten)
                 protocol.EraseSession();
+        };
+        hold.run([&, serialNumber = m_data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+            withSameDevice(protocol, serialNumber, erase);
         });
     });
     if (isDone && hasWritten)

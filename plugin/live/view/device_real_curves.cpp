@@ -22,9 +22,11 @@ bool switchToBpap(CommandContext &context)
     if (answer != BoxResult::Yes)
         return false;
     // On auto-CPAP devices the bit of that mode means something else.
-    if (CKestoAutoSettings settings = context.data.currentSettings(); settings.IsBilevel()) {
+    if (context.data.currentSettings().IsBilevel()) {
+        context.readSettings();
+        CKestoAutoSettings settings = context.data.currentSettings();
         settings.SetPairoModeBilevel();
-        context.writeSettings(settings);
+        context.writeSettings(context.data.currentSettings(), settings);
     }
     return true;
 }

@@ -32,10 +32,10 @@ CMyOleDateTimeSpan readClockOffset(CommandContext &context)
 void editSettings(CommandContext &context)
 {
     context.readSettings();
-    CKestoDlgSet dialog(context.data.currentSettings(), context.data.defaultSettings(), nullptr,
-                        context.dialogParent());
+    const CKestoAutoSettings before = context.data.currentSettings();
+    CKestoDlgSet dialog(before, context.data.defaultSettings(), nullptr, context.dialogParent());
     if (context.accepts(dialog))
-        context.writeSettings(dialog.GetNewSettings());
+        context.writeSettings(before, dialog.GetNewSettings());
 }
 
 } // namespace

@@ -246,6 +246,9 @@ TEST_F(SettingsDialog, TheAdvancedDialogWritesMovedRowsAndKeepsADetector)
         press(box, "ok");
     });
     press(dialog, "advanced");
+    const std::vector<QString> changes = changedParameters(record, dialog.GetNewSettings(), Settings());
+    EXPECT_EQ(changes.size(), 7u);
+    EXPECT_EQ(changes.front(), text(Txt::AdvancedApnoea) + " : disabled");
     record.SetNormalLimit(52);
     record.SetMaskPressureLimit(190);
     record.SetTpsMiniHypop(130);

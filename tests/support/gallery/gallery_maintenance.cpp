@@ -108,7 +108,9 @@ void cardConfirmation(QWidget *parent)
 {
     CKestoAutoSettings settings(DeviceType::Auto2700);
     sample(settings.GetRampeString());
-    writeMemoryCard(*sampleCard(), settings, nullptr, parent);
+    CKestoAutoSettings former = settings;
+    former.SetMaxPressure(settings.GetMaxPressure() - 10);
+    writeMemoryCard(*sampleCard(), settings, &former, nullptr, parent);
 }
 
 QWidget *rampCharts()

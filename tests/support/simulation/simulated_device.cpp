@@ -206,17 +206,22 @@ bool SimulatedDevice::spoils(Fault fault, const QByteArray &command)
 {
     if (m_fault != fault || m_faultsLeft == 0 || (m_faultLetter != 0 && command.at(1) != m_faultLetter))
         return false;
+    if (m_successesLeft > 0) {
+        --m_successesLeft;
+        return false;
+    }
     if (m_faultsLeft > 0)
         --m_faultsLeft;
     return true;
 }
 
-void SimulatedDevice::fail(Fault fault, int times, char letter)
+void SimulatedDevice::fail(Fault fault, int times, char letter, int after)
 {
     const std::lock_guard lock(m_mutex);
     m_fault = fault;
     m_faultsLeft = times;
     m_faultLetter = letter;
+    m_successesLeft = after;
 }
 
 void SimulatedDevice::recover()
@@ -229,6 +234,12 @@ void SimulatedDevice::setAnswer(char letter, DeviceCommands::Answer answer)
 {
     const std::lock_guard lock(m_mutex);
     m_commands.setAnswer(letter, std::move(answer));
+}
+
+QByteArray SimulatedDevice::operate(const QByteArray &command)
+{
+    const std::lock_guard lock(m_mutex);
+    return m_commands.answer(command);
 }
 
 void SimulatedDevice::setMemory(const DeviceDescription &device)

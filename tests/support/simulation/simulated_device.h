@@ -36,12 +36,16 @@ public:
     /// The terminal to open.
     QString port() const { return m_port; }
 
-    /// Spoils the exchanges of the next `times` commands, of one letter only if it is given.
-    void fail(Fault fault, int times = 1, char letter = 0);
+    /// Spoils the exchanges of the next `times` commands, of one letter only if it is given, after so many
+    /// that still succeed.
+    void fail(Fault fault, int times = 1, char letter = 0, int after = 0);
     /// Ends all faults. A closed line stays closed.
     void recover();
     /// `answer` runs on the device's thread and must not call the device.
     void setAnswer(char letter, DeviceCommands::Answer answer);
+    /// The patient or a programmed set changes the device: it obeys as if the command had come over the line,
+    /// but does not count it. Answers what it would have sent.
+    QByteArray operate(const QByteArray &command);
     /// Another memory, for instance with one more session.
     void setMemory(const DeviceDescription &device);
 
@@ -88,7 +92,7 @@ private:
     std::uint32_t m_speed;
     QByteArrayList m_frames;
     std::optional<Fault> m_fault;
-    int m_faultsLeft = 0;
+    int m_faultsLeft = 0, m_successesLeft = 0;
     char m_faultLetter = 0;
 
     int m_terminal = -1;

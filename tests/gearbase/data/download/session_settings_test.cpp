@@ -74,13 +74,12 @@ TEST(Settings, ListsTheGroups)
 {
     PlainSettings settings;
     settings.SetTimeShift(-6);
-    settings.SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
     std::vector<QString> lines;
     settings.GetStrSettings(lines, 0xFFFF);
     EXPECT_EQ(lines, (std::vector<QString>{"New patient and complete reconfiguration of the device.",
-                                           "Time shift :  - 01:30", "Pressure unit : hPa",
+                                           "Time shift :  - 01:30",
                                            "Modification of patient information  : yes",
-                                           "Enabling Auto ON Mode", "Bluetooth enabled", "Modem OFF"}));
+                                           "Bluetooth enabled", "Modem OFF"}));
     const std::pair<int, const char *> languages[] = {{0, "French"}, {18, "Russian"}, {19, "20"},
                                                       {31, "32"},    {32, ""},        {-1, ""}};
     for (const auto &[number, name] : languages) {

@@ -358,6 +358,11 @@ TEST(SettingsCodec, AValueThatDoesNotFitIsRefusedEverywhere)
          [](Settings &s, QByteArray &out) { return s.GetProgrammedSet(1, out, out); }},
         {"card", [](Settings &s) { s.SetComfortPressure(4000000000U); },
          [](Settings &s, QByteArray &out) { return s.GetCardSettings(0, out); }},
+        {"changes", [](Settings &s) { s.SetMaxPressure(256); },
+         [](Settings &s, QByteArray &) {
+             Settings held;
+             return held.takeChanges(Settings(), s) || !(held == Settings());
+         }},
     };
     for (const auto &[name, spoil, encode] : cases) {
         SCOPED_TRACE(name);

@@ -229,7 +229,7 @@ TEST(SettingsRecord, MainSettingsOfAnAutoDevice)
         mainSettings(s, 0x63B8),
         QStringList({"Humidifier : 2", "Patient circuit : Ø15mm", "Halcy Comfort : disabled / Patient OFF",
                      "Presso Start : Disabling Auto ON Mode", "Pressure unit : cmH2O", "Heated tube : 6",
-                     "Theoritical mask leak : 0", "Editable by the patient"}));
+                     "Theoritical mask leak : Type B: 0 lpm", "Editable by the patient"}));
     s.setLockON(true);
     EXPECT_EQ(mainSettings(s, Settings::PatientLock | Settings::Brightness),
               QStringList({"Display brightness : 5", "Editable by the patient : No"}));
@@ -239,13 +239,28 @@ TEST(SettingsRecord, BilevelRows)
 {
     Settings s(DeviceType::Bilevel2720);
     s.SetHumidifierPCBDetected(true);
-    EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto),
-              QStringList({"Mode : BPAP ST", "EPAP [EXP] : 5.0 cmH2O", "IPAP [INSP] : 15.0 cmH2O",
-                           "Backup frequency [FRE] : 10 bpm", "I/E ratio [IE] : 1/2.0 (33%)",
-                           "Pressure rise time [RT] : 3", "Inspiratory Sensitivity [IT] : 5",
-                           "Expiratory Sensitivity [ET] : 5", "Ramp : disabled", "Patient circuit : Ø15mm",
-                           "Theoritical mask leak : Type B: 0 lpm", "Humidifier : Level 2",
-                           "Heated tube : missing"}));
+    const QStringList prescription{"Mode : BPAP ST",
+                                   "EPAP [EXP] : 5.0 cmH2O",
+                                   "IPAP [INSP] : 15.0 cmH2O",
+                                   "Backup frequency [FRE] : 10 bpm",
+                                   "I/E ratio [IE] : 1/2.0 (33%)",
+                                   "Pressure rise time [RT] : 3",
+                                   "Inspiratory Sensitivity [IT] : 5",
+                                   "Expiratory Sensitivity [ET] : 5",
+                                   "Ramp : disabled"};
+    EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto), prescription);
+    EXPECT_EQ(mainSettings(s, s.linkGroups()),
+              prescription + QStringList({"Humidifier : 2", "Patient circuit : Ø15mm",
+                                          "Presso Start : Disabling Auto ON Mode", "Pressure unit : cmH2O",
+                                          "Display brightness : 5", "Heated tube : 6",
+                                          "Theoritical mask leak : Type B: 0 lpm",
+                                          "Editable by the patient : No"}));
+    QStringList rows;
+    for (const auto &[label, value] : s.GetBilevelSettingsStrings())
+        rows += label + " : " + value;
+    EXPECT_EQ(rows, prescription + QStringList({"Patient circuit : Ø15mm",
+                                                "Theoritical mask leak : Type B: 0 lpm",
+                                                "Humidifier : Level 2", "Heated tube : missing"}));
     EXPECT_EQ(s.PreprogBilevelModeString(), "Mode : BPAP [ Inspiratory Sensitivity= 5 ] [ Expiratory "
                                             "Sensitivity= 5 ] [ Backup frequency= 10 bpm ]");
     EXPECT_EQ(s.PreprogBilevelPconsString(),

@@ -10,6 +10,9 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QRegularExpression>
+
+#include <atomic>
 
 namespace
 {
@@ -74,9 +77,110 @@ TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
 {
     DeviceSettings expected = device.settings();
     const int raised = (bilevel ? expected.inspiratory : expected.maximum) += 5;
-    press("settings", {raise(bilevel ? "ipap" : "maximum"),
-                       reading(QString::number(raised / 10.0) + " cmH2O", "ok"), "ok"});
+    const auto readTable = [&](QDialog &box) {
+        QStringList labels;
+        for (int row = 0; const auto *line = box.findChild<QLabel *>(QString("row%1").arg(row)); ++row) {
+            EXPECT_EQ(line->font().bold(), row == 0) << line->text().toStdString();
+            EXPECT_EQ(line->text().endsWith(QString::number(raised / 10.0) + " cmH2O"), row == 0);
+            labels += line->text().section(" : ", 0, 0);
+        }
+        EXPECT_GT(labels.size(), 10);
+        EXPECT_EQ(labels.removeDuplicates(), 0) << labels.join('|').toStdString();
+        EXPECT_TRUE(labels.filter(QRegularExpression("shift|Bluetooth|Modem")).isEmpty());
+    };
+    press("settings", {raise(bilevel ? "ipap" : "maximum"), {readTable, "ok"}, "ok"});
     EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel));
+}
+
+TEST_P(DeviceCommand, ChangesGoOverWhatTheDeviceHoldsByThen)
+{
+    const auto configure = [this](const DeviceSettings &settings) {
+        const QByteArray block = configurationBlock(settings, bilevel);
+        device.operate("@#" + (bilevel ? block + '\0' : block.first(11)).toHex().toUpper());
+    };
+    const char *bar = bilevel ? "ipap" : "maximum";
+    int DeviceSettings::*const edited = bilevel ? &DeviceSettings::inspiratory : &DeviceSettings::maximum;
+    int DeviceSettings::*const other = bilevel ? &DeviceSettings::expiratory : &DeviceSettings::minimum;
+
+    DeviceSettings expected = device.settings();
+    const auto patientTurnsUp = [&](QDialog &box) {
+        expected.ramp = 25;
+        configure(expected);
+        device.operate("@c0007060500");
+        raise(bar).first(box);
+    };
+    press("settings", {{patientTurnsUp, "ok"}, "ok", "ok"});
+    expected.*edited += 5;
+    EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel));
+    EXPECT_EQ(device.operate("@d"), QByteArray("@d\0\7\6\5\0", 7));
+    EXPECT_EQ(shown().GetHumidifierLevel(), 7);
+
+    const QByteArray rules =
+        QByteArray::fromHex(bilevel ? "0000505A32000000000014002811" : "4142434445464748494A4B4C4D4E");
+    const auto programmedSetComesIntoForce = [&](QDialog &box) {
+        DeviceSettings programmed = expected;
+        programmed.*other += 10;
+        configure(programmed);
+        device.operate("@P" + rules.toHex().toUpper());
+        raise(bar).first(box);
+    };
+    press("settings", {{programmedSetComesIntoForce, "ok"}, "ok", "ok"});
+    expected.*edited += 5;
+    EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel))
+        << "all pressures are those that were confirmed";
+    EXPECT_EQ(device.operate("@O"), "@O" + rules);
+}
+
+TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
+{
+    const auto exchange = [this](QDialog &) { answerAs("OTHER"); };
+    const auto choose = [this](const char *choice) {
+        return Step{[this, choice](QDialog &box) {
+                        box.findChild<QAbstractButton *>(choice)->click();
+                        answerAs("OTHER");
+                    },
+                    "ok"};
+    };
+    const struct {
+        const char *button;
+        std::deque<Step> steps;
+    } cases[] = {{"settings", {{exchange, "ok"}, "ok"}},
+                 {"settings", {"ok", {exchange, "ok"}}},
+                 {"programmedSettings", {{exchange, "modify"}, "ok"}},
+                 {"clock", {{exchange, "ok"}, "ok"}},
+                 {"inventoryNumber", {{exchange, "ok"}, "ok"}},
+                 {"erase", {choose("sessions"), "ok"}},
+                 {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}}};
+    for (const auto &[button, steps] : cases) {
+        SCOPED_TRACE(button);
+        notifier = RecordingNotifier::install();
+        const int ended = shell.sessionsEnded;
+        EXPECT_EQ(press(button, steps), "");
+        EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
+        EXPECT_EQ(shell.sessionsEnded, ended + 1);
+        answerAs(description.serialNumber);
+        view->setLinkWorker(nullptr);
+        lent.Kill();
+        connectLink();
+    }
+
+    // The cable is changed while the settings are written.
+    std::atomic_bool isExchanged = false;
+    device.setAnswer('&', [&, own = description.serialNumber](const QByteArray &) {
+        return "@&" + (isExchanged ? QByteArray("OTHER") : own).leftJustified(20);
+    });
+    device.setAnswer('P', [&](const QByteArray &) {
+        isExchanged = true;
+        return QByteArray();
+    });
+    EXPECT_EQ(press("settings", {"ok", "ok"}), "P");
+}
+
+TEST_P(DeviceCommand, ADeviceThatKeepsItsNumberToItselfCanBeSet)
+{
+    device.setAnswer('&', [](const QByteArray &) { return QByteArray("@03"); });
+    EXPECT_EQ(press("settings", {"ok", "ok", "ok"}), bilevel ? "Ps#c" : "Psv#c");
+    EXPECT_TRUE(notifier->messages().empty());
 }
 
 TEST_P(DeviceCommand, TheDeviceGetsTheAdvancedParameterThatWasMoved)
@@ -112,7 +216,7 @@ TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)
     const CKestoAutoSettings standingBy = shown();
     EXPECT_EQ(work([&] { view->run(OnToggleOnline); }, {}), "#");
     view->run(OnToggleRampActivated);
-    view->run([&](CommandContext &context) { context.writeSettings(standingBy); });
+    view->run([&](CommandContext &context) { context.writeSettings(standingBy, standingBy); });
     view->run([](CommandContext &context) { context.readSettings(); });
     EXPECT_TRUE(shown().IsOnline());
     EXPECT_NE(shown().IsRampActivated(), standingBy.IsRampActivated());
@@ -175,10 +279,10 @@ TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
     std::vector<ConfigSet> listed;
     const auto list = [&](QDialog &box) { listed = static_cast<ConfigSetVisuDlg &>(box).sets(); };
     const auto listAndRecover = [&](QDialog &box) {
-        list(box);
+        listed = static_cast<ConfigSettingsDlg &>(box).sets();
         device.recover();
     };
-    device.fail(Fault::WrongSum, SimulatedDevice::always, ']');
+    device.fail(Fault::WrongSum, SimulatedDevice::always, ']', 1);
     const QByteArray written = press("programmedSettings", {"modify",
                                                             "newSet",
                                                             later,
@@ -187,10 +291,12 @@ TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
                                                             later,
                                                             raise(bilevel ? "ipap" : "maximum"),
                                                             "ok",
-                                                            {listAndRecover, "modify"},
-                                                            "ok"});
-    EXPECT_TRUE(written.startsWith("o0080]") && written.endsWith("o0080]]]]")) << written.toStdString();
-    ASSERT_EQ(notifier->messages().size(), 2u);
+                                                            "cancel",
+                                                            reading("OK writes them again", "ok"),
+                                                            {listAndRecover, "ok"}});
+    EXPECT_TRUE(written.startsWith("o0080]]") && written.endsWith("o0080]]]]")) << written.toStdString();
+    ASSERT_EQ(notifier->messages().size(), 3u);
+    EXPECT_TRUE(notifier->messages().front().endsWith(text(Txt::ProgrammedSettingsIncomplete)));
     EXPECT_EQ(notifier->messages().back(), text(Txt::ProgrammingChangeOfSettingsDone));
 
     const std::vector<ConfigSet> sent = listed;

@@ -77,7 +77,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
         notifier = RecordingNotifier::install();
         expected.steps.push_back("cancel");
         EXPECT_EQ(expected.isHidden ? hidden(expected.steps) : maintain(expected.steps), expected.written);
-        EXPECT_EQ(letters().contains("i%&Q+!Or"), !expected.written.isEmpty());
+        EXPECT_EQ(letters().contains("i%&Q+&!Or"), !expected.written.isEmpty());
         EXPECT_EQ(lastMessage() == text(Txt::TheSetupIsFinished), expected.isFinished);
     }
     EXPECT_EQ(shown().GetSerialNumber().trimmed(), "AB123456789");
@@ -88,7 +88,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
     notifier = RecordingNotifier::install();
     maintain({setup, "ok", "ok"});
     EXPECT_EQ(notifier->messages(), std::vector{text(Txt::InapropriateContextOfCommand)});
-    EXPECT_TRUE(letters().contains("i%&Q+!Or"));
+    EXPECT_TRUE(letters().contains("i%&Q+&!Or"));
 }
 
 TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)

@@ -91,7 +91,7 @@ TEST_F(RealCurvePage, OpensOnlyInBpapModeAndSetsItWhenAsked)
     view->run([](CommandContext &context) {
         CKestoAutoSettings settings = context.data.currentSettings();
         settings.SetPairoModeCPAP();
-        context.writeSettings(settings);
+        context.writeSettings(context.data.currentSettings(), settings);
     });
     press("realCurves", {"no"});
     EXPECT_TRUE(control<QWidget>("panel")->isVisible());
@@ -114,6 +114,9 @@ TEST_F(LiveWindow, WritesNoBpapModeToAnAutoDevice)
 
 TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
 {
+    DeviceSettings held = device.settings();
+    held.maskLeak = 0x40 | 35; // the dialog would settle it to that of its type
+    device.operate("@#" + (configurationBlock(held, true) + '\0').toHex().toUpper());
     open();
     const auto standsAside = [this](QDialog &box) {
         const QPoint corner = control<Page_RealCurveView>("realCurvePage")->dialogCorner();

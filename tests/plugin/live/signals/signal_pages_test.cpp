@@ -192,7 +192,7 @@ TEST_F(SignalPages, AStreamGivesWayToACommandAndGoesOn)
     openStream("tenHertz");
     device.forgetFrames();
     EXPECT_TRUE(view->run([](CommandContext &context) { context.readSettings(); }));
-    EXPECT_TRUE(soon([this] { return letters() == "Z!Oru:"; })) << letters().toStdString();
+    EXPECT_TRUE(soon([this] { return letters() == "Z&!Orud:"; })) << letters().toStdString();
     EXPECT_EQ(device.frames().back(), "@:10");
 }
 

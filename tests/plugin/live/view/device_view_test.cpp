@@ -106,6 +106,31 @@ TEST_F(LiveWindow, DoesNotEraseASessionInProgress)
     EXPECT_EQ(notifier->messages(), std::vector{text(Txt::OperationAborted)});
 }
 
+TEST_F(LiveWindow, NeitherFilesNorErasesWhenAnotherDeviceIsPluggedIn)
+{
+    appProfile().setNumber("General", "ActionAfterDeviceDownload", 1);
+    description.ringWords = 0x10000;
+    device.setMemory(description);
+    connectLink();
+    click("download");
+    const auto *progress = control<QProgressBar>("progress");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return progress->value() > 0; }, patience));
+    answerAs("OTHER");
+    ASSERT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded > 0; }, patience));
+    EXPECT_TRUE(shell.downloads.empty());
+
+    answerAs(description.serialNumber);
+    view->setLinkWorker(nullptr);
+    lent.Kill();
+    connectLink();
+    ASSERT_TRUE(download());
+    answerAs("OTHER");
+    shell.downloads.front().eraseSource();
+    EXPECT_TRUE(device.writes().isEmpty());
+    EXPECT_EQ(shell.sessionsEnded, 2);
+    EXPECT_EQ(notifier->messages(), std::vector(2, text(Txt::NoConnectionPleaseVerifyTheCableConnection)));
+}
+
 TEST_F(LiveWindow, DownloadsADeviceThatHasLostItsClock)
 {
     device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
@@ -122,8 +147,7 @@ TEST_F(LiveWindow, WritesSettingsWhileThePanelIsReadAndKeepsWhatTheDeviceHolds)
     const auto raise = [&](CommandContext &context) {
         CKestoAutoSettings edited = context.data.currentSettings();
         edited.SetMaxPressure(before + 5);
-        edited.SetClientNumber("kept"); // no reading of the panel brings it
-        context.writeSettings(edited);
+        context.writeSettings(context.data.currentSettings(), edited);
         context.hold.resume();
         QTest::qWait(300);
     };
@@ -143,10 +167,10 @@ TEST_F(LiveWindow, WritesSettingsWhileThePanelIsReadAndKeepsWhatTheDeviceHolds)
     EXPECT_EQ(shown, before);
 
     EXPECT_TRUE(view->run(raise));
-    EXPECT_TRUE(letters().contains("!OruPsv#c")) << letters().toStdString();
+    EXPECT_TRUE(letters().contains("&!OrudPsv#c")) << letters().toStdString();
     view->run([&](CommandContext &context) {
         EXPECT_EQ(context.data.currentSettings().GetMaxPressure(), before + 5);
-        EXPECT_EQ(context.data.currentSettings().GetClientNumber(), "kept");
+        EXPECT_EQ(context.data.currentSettings().GetClientNumber(), QString(description.inventoryNumber));
     });
 }
 

@@ -52,6 +52,12 @@ protected:
         view->setLinkWorker(&lent);
         mainWindow.show();
     }
+    /// From now on, as if it were that device at the end of the cable.
+    void answerAs(const QByteArray &serialNumber)
+    {
+        device.setAnswer(
+            '&', [number = serialNumber.leftJustified(20)](const QByteArray &) { return "@&" + number; });
+    }
     template <typename Control>
     Control *control(const char *name) const
     {

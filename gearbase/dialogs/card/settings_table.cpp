@@ -1,0 +1,33 @@
+#include "gearbase/dialogs/card/settings_table.h"
+
+#include "common/controls/dialogs/message_boxes.h"
+#include "gearbase/data/download/device_settings.h"
+
+#include <algorithm>
+
+SettingsTable SettingsTable::of(const CKestoBaseSettings &settings, const CKestoBaseSettings *former,
+                                std::uint32_t groups)
+{
+    SettingsTable table;
+    settings.GetStrSettings(table.lines, groups);
+    if (!former)
+        return table;
+    std::vector<QString> before;
+    former->GetStrSettings(before, groups);
+    const auto same = std::ranges::stable_partition(
+        table.lines, [&](const QString &line) { return std::ranges::count(before, line) == 0; });
+    table.changed = table.lines.size() - same.size();
+    return table;
+}
+
+void SettingsTable::addChanged(const std::vector<QString> &more)
+{
+    lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(changed), more.begin(), more.end());
+    changed += more.size();
+}
+
+bool SettingsTable::isConfirmed(Txt warning, const QString &picture, QWidget *parent) const
+{
+    return CDlgConfirmation(parent).ShowTableDlg(warning, Txt::DoYouWantToContinue, lines, picture, true,
+                                                 changed) == BoxResult::Ok;
+}

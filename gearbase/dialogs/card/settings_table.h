@@ -1,0 +1,23 @@
+#pragma once
+
+#include "common/foundation/texts/texts.h"
+
+#include <cstdint>
+#include <vector>
+
+class CKestoBaseSettings;
+class QWidget;
+
+/// What a question lists before settings are programmed: the changed lines first, which stand out.
+struct SettingsTable {
+    std::vector<QString> lines;
+    std::size_t changed = 0;
+
+    /// One line for each value of the groups. Without a `former` record none counts as changed.
+    static SettingsTable of(const CKestoBaseSettings &settings, const CKestoBaseSettings *former,
+                            std::uint32_t groups);
+    void addChanged(const std::vector<QString> &more);
+
+    /// Asks whether to continue; true for OK.
+    bool isConfirmed(Txt warning, const QString &picture, QWidget *parent) const;
+};
