@@ -75,7 +75,7 @@ TEST_F(History, OffersThePresentDeviceWithTheNightsInUse)
     EXPECT_EQ(find<QComboBox>("dataSource").currentText(), "Nuvo A");
     EXPECT_EQ(find<QLabel>("lastSession").text(), "25/03/2024");
     click("endAtDownload");
-    EXPECT_EQ(find<QDateEdit>("end").date(), QDate(2024, 3, 27)) << "the next night is still to come";
+    EXPECT_EQ(find<DateField>("end").date(), QDate(2024, 3, 27)) << "the next night is still to come";
 }
 
 TEST_F(History, OpensADownloadThatIsDoubleClicked)
