@@ -9,4 +9,8 @@ struct BluetoothDevice {
     std::uint64_t address = 0;
     QString name;
     std::uint8_t channel = 0;
+    bool wasPaired = false; ///< before this attempt to connect: it may have forgotten this computer
+
+    /// As the profile lists the devices that stay paired.
+    QString addressText() const { return QStringLiteral("<%1>").arg(address); }
 };

@@ -1,6 +1,8 @@
 #include "wirelink/bluetooth_finder.h"
 
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/profile_settings.h"
+#include "wirelink/bluetooth_service.h"
 #include "wirelink/protocol_error.h"
 
 #include <QBluetoothLocalDevice>
@@ -15,11 +17,20 @@ namespace
 {
 
 constexpr int searchUnitMs = 1280;
+constexpr int longestSearchMs = 15000; ///< some radios ask for names only after the 10 s of their own search
+constexpr int nextLookMs = 500;
 constexpr auto longestPreparation = 110s; // the user answers on both sides
 
 bool isReady(const QBluetoothLocalDevice &radio)
 {
     return radio.isValid() && radio.hostMode() != QBluetoothLocalDevice::HostPoweredOff;
+}
+
+/// The system calls a device by its address until it has told its name.
+bool isNamed(const BluetoothDevice &device)
+{
+    const QString address = QBluetoothAddress(device.address).toString().replace(':', '-');
+    return !device.name.isEmpty() && device.name != address;
 }
 
 } // namespace
@@ -36,37 +47,80 @@ public:
                     if (address == m_address)
                         pairingChanged(pairing);
                 });
-        connect(&m_radio, &QBluetoothLocalDevice::errorOccurred, this,
-                [this] { fail(LinkError::PairingFailed); });
-        QTimer::singleShot(longestPreparation, this, [this] { fail(LinkError::PairingFailed); });
+        connect(&m_radio, &QBluetoothLocalDevice::errorOccurred, this, [this] {
+            m_ownPairing = OwnPairing::None; // it was refused
+            fail(LinkError::PairingFailed);
+        });
+        QTimer::singleShot(longestPreparation, this, [this] {
+            fail(m_ownPairing == OwnPairing::UnderWay ? LinkError::PairingFailed
+                                                      : LinkError::ConnectingFailed);
+        });
     }
 
-    void start()
+    void start(bool hasForgotten)
     {
         if (!isReady(m_radio))
             return fail(LinkError::NoRadio);
-        m_wasPaired = m_radio.pairingStatus(m_address) != QBluetoothLocalDevice::Unpaired;
-        if (m_wasPaired)
-            findChannel();
+        const bool isPaired = m_radio.pairingStatus(m_address) != QBluetoothLocalDevice::Unpaired;
+        m_device.wasPaired = isPaired && !hasForgotten;
+        if (m_device.wasPaired)
+            return findChannel();
+        emit m_finder.pairingBegun();
+        if (isPaired)
+            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Unpaired);
         else
-            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
+            pair();
     }
 
-    void end()
+    void cancel()
     {
-        m_ended = true;
-        deleteLater();
+        if (m_ended)
+            return;
+        end();
+        if (m_ownPairing != OwnPairing::None && !CIniMgr().GetBTFavDevices().contains(m_device.addressText()))
+            BluetoothService::removeDevice(m_device.address);
     }
 
 private:
+    /// What this attempt has made of a pairing.
+    enum class OwnPairing { None, UnderWay, Made };
+
+    void pair()
+    {
+        m_ownPairing = OwnPairing::UnderWay;
+        if (BluetoothService::deviceNames().contains(m_device.address))
+            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
+        else
+            lookForDevice();
+    }
+
+    /// The system pairs with a device that it knows, and forgets one whose pairing is removed. Qt would look
+    /// for it, too, but goes on for ever when this attempt ends meanwhile.
+    void lookForDevice()
+    {
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this,
+                [this](const QBluetoothDeviceInfo &found) {
+                    if (m_ended || found.address() != m_address)
+                        return;
+                    m_search.disconnect(this);
+                    m_search.stop();
+                    m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
+                });
+        const auto notFound = [this] { fail(LinkError::ConnectingFailed); };
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, notFound);
+        connect(&m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, notFound);
+        m_search.setLowEnergyDiscoveryTimeout(longestSearchMs);
+        m_search.start(QBluetoothDeviceDiscoveryAgent::ClassicMethod);
+    }
+
     void pairingChanged(QBluetoothLocalDevice::Pairing pairing)
     {
         if (m_ended)
             return;
         if (pairing == QBluetoothLocalDevice::Unpaired)
-            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
-        else
-            findChannel();
+            return pair();
+        m_ownPairing = OwnPairing::Made;
+        findChannel();
     }
 
     void findChannel()
@@ -94,10 +148,6 @@ private:
             m_device.channel = static_cast<std::uint8_t>(channel);
             end();
             emit m_finder.prepared(m_device);
-        } else if (m_wasPaired) {
-            // The device may have forgotten this computer: pair anew, once.
-            m_wasPaired = false;
-            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Unpaired);
         } else {
             fail(LinkError::ConnectingFailed);
         }
@@ -107,15 +157,23 @@ private:
     {
         if (m_ended)
             return;
-        end();
+        cancel();
         emit m_finder.preparingFailed(linkError);
+    }
+
+    void end()
+    {
+        m_ended = true;
+        m_search.stop(); // it would go on without its object
+        deleteLater();
     }
 
     CBTFindThread &m_finder;
     BluetoothDevice m_device;
     const QBluetoothAddress m_address;
     QBluetoothLocalDevice m_radio;
-    bool m_wasPaired = false;
+    QBluetoothDeviceDiscoveryAgent m_search;
+    OwnPairing m_ownPairing = OwnPairing::None;
     bool m_ended = false;
 };
 
@@ -128,30 +186,50 @@ void CBTFindThread::FindingBtDevices(int extra)
     if (m_searching)
         return;
     m_searching = true;
+    m_inRange.clear();
     m_devices.clear();
     if (!hasRadio()) {
-        QTimer::singleShot(0, this, [this] { endSearch(-1); });
+        QTimer::singleShot(0, this, [this] { endSearch(false); });
         return;
     }
     m_search = new QBluetoothDeviceDiscoveryAgent(this);
-    const auto end = [this] { endSearch(static_cast<int>(m_devices.size())); };
+    const auto end = [this] { endSearch(true); };
     connect(m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this, &CBTFindThread::keep);
     connect(m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, end);
     connect(m_search, &QBluetoothDeviceDiscoveryAgent::canceled, this, end);
-    connect(m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this] { endSearch(-1); });
-    m_search->setLowEnergyDiscoveryTimeout((m_multiplier + extra) * searchUnitMs); // holds for all kinds
+    connect(m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this] { endSearch(false); });
+    m_search->setLowEnergyDiscoveryTimeout(longestSearchMs); // holds for all kinds
     m_search->start(QBluetoothDeviceDiscoveryAgent::ClassicMethod);
+    QTimer::singleShot((m_multiplier + extra) * searchUnitMs, m_search,
+                       [this] { endSearchWhenAllAreNamed(); });
 }
 
 void CBTFindThread::keep(const QBluetoothDeviceInfo &info)
 {
     const BluetoothDevice device{info.address().toUInt64(), info.name().trimmed()};
-    if (isKnownName(device.name) &&
-        std::ranges::find(m_devices, device.address, &BluetoothDevice::address) == m_devices.end())
-        m_devices.push_back(device);
+    if (std::ranges::find(m_inRange, device.address, &BluetoothDevice::address) == m_inRange.end())
+        m_inRange.push_back(device);
 }
 
-void CBTFindThread::endSearch(int found)
+/// Qt tells a name only once, when the device is found.
+void CBTFindThread::updateNames()
+{
+    const auto names = BluetoothService::deviceNames();
+    for (BluetoothDevice &device : m_inRange)
+        if (const auto name = names.find(device.address); name != names.end())
+            device.name = name->second.trimmed();
+}
+
+void CBTFindThread::endSearchWhenAllAreNamed()
+{
+    updateNames();
+    if (std::ranges::all_of(m_inRange, isNamed))
+        m_search->stop();
+    else
+        QTimer::singleShot(nextLookMs, m_search, [this] { endSearchWhenAllAreNamed(); });
+}
+
+void CBTFindThread::endSearch(bool hasRadio)
 {
     if (!m_searching)
         return;
@@ -159,21 +237,24 @@ void CBTFindThread::endSearch(int found)
     if (m_search) {
         m_search->deleteLater();
         m_search = nullptr;
+        updateNames();
     }
-    emit searchEnded(found);
+    std::ranges::copy_if(m_inRange, std::back_inserter(m_devices), &CBTFindThread::isKnownName,
+                         &BluetoothDevice::name);
+    emit searchEnded(hasRadio ? static_cast<int>(m_devices.size()) : -1);
 }
 
-void CBTFindThread::prepare(const BluetoothDevice &device)
+void CBTFindThread::prepare(const BluetoothDevice &device, bool hasForgotten)
 {
     cancelPreparing();
     m_preparation = new DevicePreparation(*this, device);
-    m_preparation->start();
+    m_preparation->start(hasForgotten);
 }
 
 void CBTFindThread::cancelPreparing()
 {
     if (m_preparation)
-        m_preparation->end();
+        m_preparation->cancel();
 }
 
 bool CBTFindThread::hasRadio()
@@ -185,11 +266,4 @@ bool CBTFindThread::isKnownName(const QString &name)
 {
     const QString beginning = appProfile().text("CONNECTION", "DeviceName", "corvane");
     return name.startsWith(beginning, Qt::CaseInsensitive);
-}
-
-void CBTFindThread::removePairing(std::uint64_t address)
-{
-    QBluetoothLocalDevice radio;
-    if (isReady(radio))
-        radio.requestPairing(QBluetoothAddress(address), QBluetoothLocalDevice::Unpaired);
 }

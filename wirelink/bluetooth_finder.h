@@ -16,32 +16,33 @@ class CBTFindThread : public QObject
     Q_OBJECT
 
 public:
-    /// A search lasts `multiplier` times 1.28 s.
+    /// A search lasts `multiplier` times 1.28 s, longer while a device found has not told its name.
     explicit CBTFindThread(int multiplier = 5, QObject *parent = nullptr);
     ~CBTFindThread() override;
 
     /// Starts a search, `extra` units longer than usual; nothing happens while one runs.
     void FindingBtDevices(int extra = 0);
     bool InProgress() const { return m_searching; }
-    /// In the order in which they were found.
+    /// Those of the last search, in the order in which they were found.
     const std::vector<BluetoothDevice> &devices() const { return m_devices; }
 
-    /// Pairs with the device, where the user confirms the number on both sides, and finds its channel.
-    /// Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before
-    /// silently.
-    void prepare(const BluetoothDevice &device);
+    /// Pairs with the device if need be, where the user confirms the number on both sides, and finds its
+    /// channel. Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before
+    /// silently. `hasForgotten`: the device refuses the pairing that there is; it is made anew.
+    void prepare(const BluetoothDevice &device, bool hasForgotten = false);
+    /// A pairing that was begun goes with the attempt, here as after a failure, unless the profile keeps it.
     void cancelPreparing();
 
     /// Whether this computer has a radio that is switched on.
     static bool hasRadio();
     /// Whether a device of this name is one of the system's.
     static bool isKnownName(const QString &name);
-    /// Lets this computer forget the device; from any thread.
-    static void removePairing(std::uint64_t address);
 
 signals:
     /// The number of devices, -1 without a radio.
     void searchEnded(int found);
+    /// The user has to confirm it.
+    void pairingBegun();
     /// The device with its channel.
     void prepared(const BluetoothDevice &device);
     /// The link error: no radio, pairing failed or connecting failed.
@@ -49,11 +50,14 @@ signals:
 
 private:
     void keep(const QBluetoothDeviceInfo &device);
-    void endSearch(int found);
+    void updateNames();
+    void endSearchWhenAllAreNamed();
+    void endSearch(bool hasRadio);
 
     const int m_multiplier;
     QBluetoothDeviceDiscoveryAgent *m_search = nullptr; ///< a new one each time: a radio can come and go
     bool m_searching = false;
+    std::vector<BluetoothDevice> m_inRange; ///< whatever the present search has found
     std::vector<BluetoothDevice> m_devices;
     QPointer<DevicePreparation> m_preparation;
 };

@@ -19,6 +19,7 @@ namespace
 
 constexpr auto connectingTime = 60s;
 constexpr auto reconnectingTime = 10s;
+constexpr auto longestBusyTime = 10s; ///< a device that refuses for longer is not busy
 
 constexpr int serialPortProtocol = 3;
 
@@ -38,6 +39,12 @@ bool isWorthRepeating(int error)
     return std::ranges::find(errors, error) != std::end(errors);
 }
 
+/// The device does not know this computer any more.
+bool saysNotPaired(int error)
+{
+    return error == EBADE || error == EACCES;
+}
+
 } // namespace
 
 CBTLink::CBTLink(const BluetoothDevice &device, RemovePairing removePairing)
@@ -54,19 +61,25 @@ CBTLink::CBTLink(const BluetoothDevice &device, RemovePairing removePairing)
 CBTLink::~CBTLink()
 {
     Close();
-    if (!m_favourites.contains(addressText()))
+    if (!m_favourites.contains(m_device.addressText()))
         m_removePairing(m_device.address);
 }
 
 void CBTLink::Open()
 {
-    const Time deadline = steady_clock::now() + connectingTime;
+    const Time deadline = now() + connectingTime;
+    Time refusedSince = now();
     Close();
     while (true) {
         m_descriptor = connectOnce(deadline);
         if (isOpen())
             return;
-        if (!isWorthRepeating(errno) || steady_clock::now() >= deadline || !pause(100ms))
+        const int error = errno;
+        if (error != ECONNREFUSED)
+            refusedSince = now();
+        if (m_device.wasPaired && (saysNotPaired(error) || now() - refusedSince >= longestBusyTime))
+            throw CSerialLinkException(LinkError::PairingFailed);
+        if (!isWorthRepeating(error) || now() >= deadline || !pause(100ms))
             throw CSerialLinkException(LinkError::ConnectingFailed);
     }
 }
@@ -124,11 +137,6 @@ void CBTLink::SendFrame(QByteArrayView command, int ms)
     CSerialLink::SendFrame(command, ms);
 }
 
-QString CBTLink::addressText() const
-{
-    return QStringLiteral("<%1>").arg(m_device.address);
-}
-
 bool CBTLink::SetParameter(const QString &name, const QString &value)
 {
     if (name.compare("BTFavDevices", Qt::CaseInsensitive) != 0)
@@ -140,6 +148,6 @@ bool CBTLink::SetParameter(const QString &name, const QString &value)
 bool CBTLink::GetParameter(const QString &name, QString &value)
 {
     const bool isKnown = name.compare("BTFmtDeviceAddr", Qt::CaseInsensitive) == 0;
-    value = isKnown ? addressText() : QString();
+    value = isKnown ? m_device.addressText() : QString();
     return isKnown;
 }

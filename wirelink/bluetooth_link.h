@@ -15,7 +15,7 @@ public:
     CBTLink(const BluetoothDevice &device, RemovePairing removePairing);
     ~CBTLink() override;
 
-    /// Tries for a minute.
+    /// Tries for a minute. "Pairing failed": a device that was paired before refuses the pairing.
     void Open() override;
     /// Always 1: there is no speed to find.
     std::uint32_t DetectSpeed() override { return 1; }
@@ -29,11 +29,11 @@ protected:
     using Time = std::chrono::steady_clock::time_point;
     /// A connected socket that does not block, or -1 with errno set.
     virtual int connectOnce(Time deadline);
+    virtual Time now() const { return std::chrono::steady_clock::now(); }
 
 private:
     void transferFailed() override { Close(); }
     void reconnectIfLost();
-    QString addressText() const;
 
     const BluetoothDevice m_device;
     const RemovePairing m_removePairing;

@@ -11,19 +11,22 @@ using namespace std::chrono_literals;
 namespace
 {
 
-/// Runs the exchanges; when they fail, what to tell the user.
+struct Failure {
+    Txt message; ///< for the user
+    int linkError = 0;
+};
+
+/// Runs the exchanges; nothing when they succeed.
 template <typename Exchanges>
-std::optional<Txt> failureOf(Exchanges exchanges)
+std::optional<Failure> failureOf(Exchanges exchanges)
 {
     try {
         exchanges();
         return {};
-    } catch (const ProtocolException &error) {
-        return error.message();
     } catch (const CSerialLinkException &error) {
-        return error.message();
+        return Failure{error.message(), error.code};
     } catch (const std::exception &) {
-        return Txt::UnknownError;
+        return Failure{Txt::UnknownError};
     }
 }
 
@@ -49,6 +52,7 @@ void ProtocolRSThread::CreateDeviceThread(const ChooseDevice &choose, const Keep
         m_stage = Stage::Opening;
         m_message = Txt{};
         m_device.reset();
+        m_forgetfulDevice.reset();
     }
     const auto problem = failureOf([&] {
         if (!choose || CIniMgr().GetLink().type != "BT")
@@ -59,7 +63,7 @@ void ProtocolRSThread::CreateDeviceThread(const ChooseDevice &choose, const Keep
     });
     if (problem) {
         const std::lock_guard lock(m_mutex);
-        m_message = *problem;
+        m_message = problem->message;
         m_stage = Stage::Closed;
         return;
     }
@@ -176,8 +180,11 @@ void ProtocolRSThread::open(PausableWorker &worker, NewProtocol &protocol)
     if (m_stage == Stage::Opening && !problem) {
         m_stage = Stage::Open;
     } else {
-        if (m_stage == Stage::Opening)
-            m_message = *problem;
+        if (m_stage == Stage::Opening) {
+            m_message = problem->message;
+            if (problem->linkError == LinkError::PairingFailed)
+                m_forgetfulDevice = device;
+        }
         m_stage = Stage::Closed;
         m_protocol.reset();
         protocol.Close();
@@ -200,7 +207,7 @@ void ProtocolRSThread::search(PausableWorker &worker, NewProtocol &protocol)
     const std::lock_guard lock(m_mutex);
     if (problem) {
         m_found = false;
-        m_message = *problem;
+        m_message = problem->message;
     }
     m_type = Idle;
 }
@@ -212,7 +219,7 @@ void ProtocolRSThread::keepAlive(PausableWorker &worker, NewProtocol &protocol)
         return;
     worker.pause();
     const std::lock_guard lock(m_mutex);
-    m_message = *problem;
+    m_message = problem->message;
 }
 
 // Requests and results
@@ -273,6 +280,12 @@ void ProtocolRSThread::clearMessage()
 {
     const std::lock_guard lock(m_mutex);
     m_message = Txt{};
+}
+
+std::optional<BluetoothDevice> ProtocolRSThread::forgetfulDevice() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_forgetfulDevice;
 }
 
 std::shared_ptr<NewProtocol> ProtocolRSThread::protocol() const

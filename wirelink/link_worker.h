@@ -53,6 +53,9 @@ public:
     /// What to tell the user of the last failure; Txt{}: nothing.
     Txt messageId() const;
     void clearMessage();
+    /// The device that could not be connected because it has forgotten this computer: to be paired anew and
+    /// given to CreateDeviceThread() once more.
+    std::optional<BluetoothDevice> forgetfulDevice() const;
 
     /// One search on the caller's thread, while the worker is paused; throws ProtocolException.
     void FindDevice();
@@ -80,6 +83,6 @@ private:
     DEVICE_TYPE_HARDWARE m_hardwareType = DEVICE_TYPE_HARDWARE::None;
     Txt m_message{};
     std::shared_ptr<NewProtocol> m_protocol;
-    std::optional<BluetoothDevice> m_device;
+    std::optional<BluetoothDevice> m_device, m_forgetfulDevice;
     PausableWorker m_worker; ///< last: its thread uses all the others
 };

@@ -3,8 +3,8 @@
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/values/clock.h"
 #include "common/foundation/values/device_values.h"
-#include "wirelink/bluetooth_finder.h"
 #include "wirelink/bluetooth_link.h"
+#include "wirelink/bluetooth_service.h"
 #include "wirelink/rs232_link.h"
 #include "wirelink/usb_link.h"
 
@@ -43,6 +43,14 @@ struct Marker {
     }
 };
 constexpr Marker markers[] = {{"@Z", 4}, {"@g", 5}};
+
+constexpr qsizetype errorSize = 5; ///< with carriage return and sum
+
+bool isErrorAnswer(QByteArrayView bytes)
+{
+    return bytes.size() == errorSize && reportedError(bytes) && bytes[3] == endOfFrame &&
+           bytes[4] == sumOf(bytes.first(3));
+}
 
 /// The digit by which a device knows a speed; 0 when it does not know it.
 char speedDigit(CSerialLink::SerialPortType port, std::uint32_t speed)
@@ -119,7 +127,7 @@ std::shared_ptr<CSerialLink> NewProtocol::makeLink(const std::optional<Bluetooth
         return std::make_shared<CRS232Link>(m_portType, m_port, m_speed);
     if (!device)
         throw CSerialLinkException(LinkError::NoDeviceChosen);
-    auto link = std::make_shared<CBTLink>(*device, &CBTFindThread::removePairing);
+    auto link = std::make_shared<CBTLink>(*device, &BluetoothService::removeDevice);
     link->SetParameter("BTFavDevices", m_favourites);
     return link;
 }
@@ -255,7 +263,6 @@ void NewProtocol::checkBeforeRepeating()
 /// A device answers in the order in which it was asked: behind its answer to a marker it owes nothing.
 void NewProtocol::bringIntoStep()
 {
-    forgetAnswer();
     m_lastTimeOut = m_timeOut;
     const auto deadline =
         steady_clock::now() + std::min<milliseconds>(m_timeOut * 1ms * m_tryCount, longestTrying);
@@ -274,17 +281,19 @@ void NewProtocol::bringIntoStep()
 
 /// Sends the marker and drops everything up to its answer. Memory can hold the same bytes as that answer, but
 /// then more follows. When the answer may have been an old one, only answers to this marker can be left, and
-/// the other marker finds their end.
+/// the other marker finds their end. An error may be an old answer, too: it only names the failure when no
+/// other answer comes.
 void NewProtocol::passMarker(CSerialLink &link, steady_clock::time_point deadline)
 {
     CSerialLink::Backlog &backlog = link.backlog();
     const Marker &marker = markers[backlog.marker];
     const bool isRepeated = std::exchange(backlog.holdsMarker, true);
+    forgetAnswer();
     link.SendFrame(marker.command, m_timeOut);
     // Connecting again, or the marker before, may have used up the time: the answer still gets its own.
     deadline = std::max(deadline, steady_clock::now() + m_timeOut * 1ms);
 
-    QByteArray last, piece;
+    QByteArray passed, last, piece;
     while (true) {
         if (marker.isAnsweredBy(last)) {
             piece = link.ReadAvailable(quietMs);
@@ -294,7 +303,10 @@ void NewProtocol::passMarker(CSerialLink &link, steady_clock::time_point deadlin
             link.Read(piece, 1, m_timeOut);
             piece += link.ReadAvailable(0);
         }
-        last = (last + piece).right(marker.answerSize);
+        passed = (passed + piece).right(errorSize);
+        last = passed.right(marker.answerSize);
+        if (isErrorAnswer(passed))
+            m_answer = passed;
         const bool mayBeAnswer = marker.command.startsWith(last.left(marker.command.size()));
         if (steady_clock::now() > deadline || (!mayBeAnswer && !pause(0ms)))
             ThrowProtocolException(ProtocolError::UnknownAnswer);
@@ -365,17 +377,16 @@ void NewProtocol::takeAnswer(char sum)
 char NewProtocol::readAnswer(int ms)
 {
     const char letter = m_command[1];
-    if (letter == 'U') {
-        readMemory(ms);
-        return readSum(ms);
-    }
-
     const auto entry = m_dictionary.find(QByteArray(1, letter));
     const int length = entry == m_dictionary.end() ? 0 : entry->second.second;
-    if (length <= 0) {
+    if (letter == 'U') {
+        readMemory(ms);
+    } else if (length <= 0) {
         readLine(ms);
+    } else if (!readBeginning(length, ms)) {
+        // it is an error, and complete
     } else if (letter == 'p' && length > nothingReady.size()) {
-        readBytes(nothingReady.size(), ms);
+        readBytes(nothingReady.size() - m_answer.size(), ms);
         if (m_answer == nothingReady) {
             m_answer.chop(1);
             return nothingReady.back();
@@ -383,10 +394,21 @@ char NewProtocol::readAnswer(int ms)
         readBytes(length - m_answer.size(), ms);
         expectEnd(ProtocolError::Unknown);
     } else {
-        readBytes(length, ms);
+        readBytes(length - m_answer.size(), ms);
         expectEnd(ProtocolError::Link);
     }
     return readSum(ms);
+}
+
+/// Up to 4 bytes of an answer of known length. False: the device has answered with an error, which is
+/// shorter: its code stands where the command's letter should.
+bool NewProtocol::readBeginning(int length, int ms)
+{
+    readBytes(std::min(length, 3), ms);
+    if (!reportedError(m_answer) || m_answer[1] == m_command[1])
+        return true;
+    readBytes(1, ms);
+    return !m_answer.endsWith(endOfFrame);
 }
 
 /// Memory comes as raw bytes, as many as the command asked for; an error is shorter.

@@ -201,6 +201,7 @@ private:
     void SendToDevice(int ms);
     char readAnswer(int ms);
     void takeAnswer(char sum);
+    bool readBeginning(int length, int ms);
     void readMemory(int ms);
     void readLine(int ms);
     void readBytes(qsizetype count, int ms);

@@ -49,17 +49,9 @@ bool DeviceConnection::open()
     m_state = State::Opening;
     m_worker = std::make_unique<ProtocolRSThread>();
     m_box = waitingBox(m_window, Txt::ConnectingToTheDevice);
-    int calls = 0;
-    const auto keepWaiting = [&] {
-        if (++calls < callsBeforeBox)
-            return true;
-        if (calls == callsBeforeBox)
-            m_box->showBeside();
-        QCoreApplication::processEvents();
-        return m_box->isVisible();
-    };
-    m_worker->CreateDeviceThread([this] { return chooseDevice(); }, keepWaiting);
-    m_box->hide();
+    openLink([this] { return chooseDevice(); });
+    if (const auto device = m_worker->forgetfulDevice())
+        openLink([&] { return prepare(*device, true); });
     if (!m_worker->IsBegin()) {
         const Txt message = m_worker->messageId();
         close();
@@ -74,6 +66,21 @@ bool DeviceConnection::open()
     return true;
 }
 
+void DeviceConnection::openLink(const std::function<BluetoothDevice()> &choose)
+{
+    int calls = 0;
+    const auto keepWaiting = [&] {
+        if (++calls < callsBeforeBox)
+            return true;
+        if (calls == callsBeforeBox)
+            m_box->showBeside();
+        QCoreApplication::processEvents();
+        return m_box->isVisible();
+    };
+    m_worker->CreateDeviceThread(choose, keepWaiting);
+    m_box->hide();
+}
+
 BluetoothDevice DeviceConnection::chooseDevice()
 {
     if (!CBTFindThread::hasRadio())
@@ -86,11 +93,13 @@ BluetoothDevice DeviceConnection::chooseDevice()
     return prepare(*device);
 }
 
-BluetoothDevice DeviceConnection::prepare(const BluetoothDevice &device)
+BluetoothDevice DeviceConnection::prepare(const BluetoothDevice &device, bool hasForgotten)
 {
-    const auto box = waitingBox(m_window, Txt::PairingWithTheDevice);
+    const auto box = waitingBox(m_window, Txt::ConnectingToTheDevice);
     std::optional<BluetoothDevice> ready;
     int error = LinkError::NoDeviceChosen;
+    connect(&m_finder, &CBTFindThread::pairingBegun, box.get(),
+            [&] { box->setMessage(text(Txt::PairingWithTheDevice)); });
     connect(&m_finder, &CBTFindThread::prepared, box.get(), [&](const BluetoothDevice &prepared) {
         ready = prepared;
         box->accept();
@@ -99,7 +108,7 @@ BluetoothDevice DeviceConnection::prepare(const BluetoothDevice &device)
         error = linkError;
         box->reject();
     });
-    QTimer::singleShot(0, box.get(), [&] { m_finder.prepare(device); });
+    QTimer::singleShot(0, box.get(), [&] { m_finder.prepare(device, hasForgotten); });
     box->exec();
     m_finder.cancelPreparing();
     if (!ready)

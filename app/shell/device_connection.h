@@ -6,6 +6,7 @@
 
 #include <QTimer>
 
+#include <functional>
 #include <future>
 #include <memory>
 
@@ -44,8 +45,9 @@ signals:
     void cancelled();
 
 private:
+    void openLink(const std::function<BluetoothDevice()> &choose);
     BluetoothDevice chooseDevice();
-    BluetoothDevice prepare(const BluetoothDevice &device);
+    BluetoothDevice prepare(const BluetoothDevice &device, bool hasForgotten = false);
     void look();
     void showSearching();
 

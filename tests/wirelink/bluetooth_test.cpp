@@ -5,8 +5,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include <sys/socket.h>
 #include <unistd.h>
+
+using namespace std::chrono_literals;
 
 namespace
 {
@@ -17,6 +21,7 @@ struct Air {
     int farEnd = -1;
     int error = ECONNABORTED; ///< of the other connections
     std::vector<std::uint64_t> forgotten{};
+    std::chrono::milliseconds time{0}; ///< passes while the link pauses
 
     ~Air() { hangUp(); }
     void hangUp()
@@ -29,11 +34,15 @@ struct Air {
 class LinkThroughAir : public CBTLink
 {
 public:
-    explicit LinkThroughAir(Air &air)
-        : CBTLink({0x112233445566, "CORVANE-1", 1},
+    explicit LinkThroughAir(Air &air, bool wasPaired = false)
+        : CBTLink({0x112233445566, "CORVANE-1", 1, wasPaired},
                   [&air](std::uint64_t address) { air.forgotten.push_back(address); }),
           m_air(air)
     {
+        setWait([&air](std::chrono::milliseconds time) {
+            air.time += time;
+            return true;
+        });
     }
 
 private:
@@ -49,6 +58,7 @@ private:
         m_air.farEnd = ends[0];
         return ends[1];
     }
+    Time now() const override { return Time(m_air.time); }
 
     Air &m_air;
 };
@@ -82,6 +92,31 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
         EXPECT_EQ(error.code, LinkError::ConnectingFailed);
     }
     EXPECT_EQ(air.reachable, -1) << "one attempt";
+}
+
+TEST(BluetoothLink, TellsADeviceThatHasForgottenThisComputerFromOneOutOfReach)
+{
+    constexpr int pairAnew = LinkError::PairingFailed, giveUp = LinkError::ConnectingFailed;
+    const struct {
+        int error;
+        bool wasPaired;
+        int outcome, seconds;
+    } cases[] = {
+        {EBADE, true, pairAnew, 0},    {EBADE, false, giveUp, 0},          {EACCES, true, pairAnew, 0},
+        {EACCES, false, giveUp, 0},    {ECONNREFUSED, true, pairAnew, 10}, {ECONNREFUSED, false, giveUp, 60},
+        {EHOSTDOWN, true, giveUp, 60}, {ETIMEDOUT, true, giveUp, 60},      {ECONNABORTED, true, giveUp, 0},
+    };
+    for (const auto &expected : cases) {
+        SCOPED_TRACE(testing::Message() << strerror(expected.error) << ", " << expected.wasPaired);
+        Air air{.error = expected.error};
+        try {
+            LinkThroughAir(air, expected.wasPaired).Open();
+            ADD_FAILURE() << "connected to nobody";
+        } catch (const CSerialLinkException &failure) {
+            EXPECT_EQ(failure.code, expected.outcome);
+        }
+        EXPECT_EQ(air.time / 1s, expected.seconds);
+    }
 }
 
 TEST(BluetoothLink, TriesToConnectUntilItsWaitIsCutShort)

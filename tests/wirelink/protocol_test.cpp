@@ -72,7 +72,7 @@ TEST_F(Protocol, TakesOnlyWholeAnswersAndNamesWhatWentWrong)
         {"wrong sum", "@g", "@g3", Fault::WrongSum, 103, 0, Txt::ChecksumErrorCPAPPC, "@g3"},
         {"error", "@i", "@01", {}, 105, 0, Txt::IncorrectCommandFormat, "@01"},
         {"error instead of memory", "@U00000000002", "@A7", {}, 121, 0, Txt::DeviceErrorInternal, "@A7"},
-        {"error instead of fixed length", "@O", "@52", {}, 111, 1, Txt::DeviceErrorBlowerTemperature, ""},
+        {"error instead of fixed length", "@O", "@52", {}, 118, 0, Txt::DeviceErrorBlowerTemperature, "@52"},
         {"unknown error", "@i", "@A1", {}, 110, 0, Txt::UnknownErrorCode, "@A1"},
         {"nearly empty", "@i", "", Fault::ShortAnswer, 111, 1, Txt::TimeoutError, ""},
         {"longer than fixed", "@g", "@g34", {}, 111, 1, Txt::TimeoutError, ""},
@@ -174,6 +174,15 @@ TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
             borrower.ReadRAMdata(0, block, 3, memory);
         EXPECT_EQ(memory.replace("@Z\r\x9A", ""), "0203");
     }
+}
+
+TEST_F(Protocol, NamesTheErrorThatADeviceAnswersToEveryCommand)
+{
+    for (const char letter : {'Z', 'i'})
+        answerWith(letter, "@52");
+    protocol.setWait([](std::chrono::milliseconds time) { return time == 0ms; }); // one attempt each
+    for (int command = 0; command < 2; ++command) // the second one has to get into step
+        EXPECT_EQ(messageOf([&] { protocol.SendCommand("@i"); }), Txt::DeviceErrorBlowerTemperature);
 }
 
 TEST_F(Protocol, NeverTakesAnOldEchoForTheEndOfWhatIsOwed)

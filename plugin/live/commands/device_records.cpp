@@ -87,18 +87,22 @@ void OnSerialPortSetup(CommandContext &context)
 {
     CDlgRSLinkSetup dialog(context.dialogParent());
     dialog.ChangeSpeedOnly();
-    if (!context.accepts(dialog) || !confirmsChange(context))
+    if (!context.accepts(dialog))
         return;
-    const auto changeSpeed = [&context](std::uint32_t speed) {
-        std::uint32_t former = 0;
-        context.change([&](CKestoAutoProtocol &protocol) {
-            former = protocol.GetSpeed();
-            if (protocol.GetPortType() == CSerialLink::USB)
-                protocol.SetLinkSpeed(speed);
-        });
-        return former;
+    bool isUsb = false;
+    std::uint32_t former = 0;
+    context.hold.run([&](CKestoAutoProtocol &protocol) {
+        isUsb = protocol.GetPortType() == CSerialLink::USB;
+        former = protocol.GetSpeed();
+    });
+    context.hold.resume();
+    if (isUsb && !confirmsChange(context))
+        return;
+    const auto changeSpeed = [&](std::uint32_t speed) {
+        if (isUsb)
+            context.change([=](CKestoAutoProtocol &protocol) { protocol.SetLinkSpeed(speed); });
     };
-    const std::uint32_t former = changeSpeed(static_cast<std::uint32_t>(dialog.GetSpeed()));
+    changeSpeed(static_cast<std::uint32_t>(dialog.GetSpeed()));
     if (dialog.SaveInConfigurationFile())
         return;
     changeSpeed(former);

@@ -52,7 +52,7 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         {"clock", {"ok", "ok"}, "a"},
         {"inventoryNumber", {type("text", "A-17"), "cancel"}, ""},
         {"inventoryNumber", {type("text", "A-17"), "ok"}, "R"},
-        {"serialPort", {"ok", "ok"}, ""},
+        {"serialPort", {"ok"}, ""}, // not a USB link: only the stored speed changes
         {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
         {"erase", {choose("sessions"), reading(text(Txt::DoYouWantToEraseAllSessions), "cancel")}, ""},
         {"erase", {choose("sessions"), "ok"}, "o0001"},
