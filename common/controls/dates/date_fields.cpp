@@ -105,8 +105,8 @@ void DateField::openCalendar()
 TimeField::TimeField(const QString &name, QWidget *parent) : EntryField(parent)
 {
     setObjectName(name);
+    addArrow("chevron-down", [this] { step(-1); }); // each one to the left of the last
     addArrow("chevron-up", [this] { step(1); });
-    addArrow("chevron-down", [this] { step(-1); });
     connect(this, &QLineEdit::editingFinished, this, [this] {
         if (const std::optional<QTime> typed = time())
             setTime(*typed); // in its usual form

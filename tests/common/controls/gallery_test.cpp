@@ -102,7 +102,8 @@ void expectNothingCut(const QWidget &window, const char *name)
             EXPECT_GE(list->visualRect(list->model()->index(0, 0)).height(), look::rowHeight) << name;
         }
         const auto *label = qobject_cast<const QLabel *>(widget);
-        if (!widget->isVisible() || (!label && !qobject_cast<const QAbstractButton *>(widget)))
+        if (!widget->isVisible() || (!label && !qobject_cast<const QAbstractButton *>(widget)) ||
+            qobject_cast<const QLineEdit *>(widget->parentWidget())) // a field's arrows have no text
             continue;
         const QSize needed = widget->minimumSizeHint();
         const int height =
