@@ -3,7 +3,9 @@
 #include "app/patients/birth_date.h"
 #include "app/patients/photo_button.h"
 #include "app/patients/practitioner_choice.h"
+#include "app/patients/registry/patient_folder.h"
 #include "common/controls/style/look.h"
+#include "common/controls/style/picture_file.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/text_fields.h"
 #include "common/foundation/texts/notifier.h"
@@ -525,10 +527,12 @@ void CPatientContactInfoEdit::showPractitioner(int slot, const CSLDataPhysician 
 void CPatientContactInfoEdit::choosePicture()
 {
     const QString file = QFileDialog::getOpenFileName(this, text(Txt::AllPicturesFiles), {},
-                                                      text(Txt::AllPicturesFiles) + " (*.bmp *.gif *.jpg)");
+                                                      pictureFilter({"bmp", "gif", "jpg", "jpeg"}));
     if (file.isEmpty())
         return;
-    if (m_photo->load(file))
+    if (!CanBePatientPhoto(file))
+        Notifier::current().tell(formatText(Txt::PhotoOfOtherKind, file));
+    else if (m_photo->load(file))
         m_picture = file;
     else
         Notifier::current().tell(formatText(Txt::UnableToOpenFile, file));

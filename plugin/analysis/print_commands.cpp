@@ -26,7 +26,7 @@ void present(const Printed &printed)
         Notifier::current().open(printed.path);
 }
 
-/// The pages are windows and print on this thread: the box comes, and Cancel is heard, between two items.
+/// The pages are windows and print on this thread: the box comes, and Cancel is heard, between two pages.
 Printed printPatiently(const ReportPrinter &printer, const DlgEditionReport &chosen, QWidget *window)
 {
     const QDeadlineTimer moment(100);
@@ -36,7 +36,11 @@ Printed printPatiently(const ReportPrinter &printer, const DlgEditionReport &cho
     box.setWaitingTimeSec(0);
     box.setModal(true);
     bool cancelled = false;
-    QObject::connect(&box, &QDialog::rejected, [&] { cancelled = true; });
+    QObject::connect(&box, &QDialog::rejected, [&] {
+        cancelled = true;
+        box.showMessageOnly(); // until the step under way has ended
+        box.show();
+    });
     const auto goOn = [&] {
         if (box.isVisible())
             QCoreApplication::processEvents();

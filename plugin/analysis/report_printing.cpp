@@ -99,6 +99,7 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
 
     Printed printed = write(Txt::AnalysisComplianceReport, modelAndDates, [&](CPDFDocument &document) {
         double y = 0;
+        document.askBetweenPages(goOn);
         for (const PrintItem &item : items) {
             if (goOn && !goOn())
                 return false;
@@ -183,6 +184,8 @@ Printed ReportPrinter::write(Txt name, const QString &label,
         document.Close();
     } catch (const CPDFException &error) {
         return {{}, {error.GetErrMsg()}};
+    } catch (const PdfGivenUp &) {
+        return {};
     }
     removeTemporary.dismiss();
     return {path, {}};

@@ -20,7 +20,7 @@ class ReportPrinter
 public:
     /// Null for a page that has nothing to print.
     using Pages = std::function<CKestoReportChildWnd *(ANALYSIS_REPORT)>;
-    /// Asked before each item; false gives the document up.
+    /// Asked before each item and each page; false gives the document up.
     using GoOn = std::function<bool()>;
 
     ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 language);

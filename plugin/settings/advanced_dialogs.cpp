@@ -113,7 +113,7 @@ void CDlgAdvancedSettings::showRecord()
         box->setEnabled(m_edit.maySwitch(detector));
     }
     for (const auto &[row, bar] : m_bars)
-        bar->showValue(m_edit.position(*row), m_edit.lowest(*row), m_edit.highest(*row),
+        bar->showValue(m_edit.position(*row), m_edit.lowest(*row), m_edit.highest(*row), m_edit.dragStep(),
                        m_edit.valueText(*row));
     okButton()->setEnabled(m_edit.mayBeAccepted());
 }

@@ -55,6 +55,7 @@ public:
     int position(const AdvancedRow &) const;
     int lowest(const AdvancedRow &) const;
     int highest(const AdvancedRow &) const;
+    int dragStep() const { return m_dragStep; }
     void drag(const AdvancedRow &, int position);
     void step(const AdvancedRow &, int direction);
 

@@ -58,7 +58,7 @@ ValueBar *CKestoDLGBase::bar(Value value, const QString &caption, const QString 
     });
     whenShown([this, bar, value] {
         const SettingsEdit::Range range = m_edit.range(value);
-        bar->showValue(m_edit.value(value), range.lowest, range.highest, m_edit.valueText(value));
+        bar->showValue(m_edit.value(value), range.lowest, range.highest, range.step, m_edit.valueText(value));
     });
     return bar;
 }

@@ -38,8 +38,8 @@ protected:
             return;
         const int x = event->pos().x();
         if (std::abs(x - thumbX()) <= thumbRadius + 1) {
-            m_grip = x - thumbX();
-            m_lastX = x;
+            m_takenAt = x;
+            m_takenValue = value();
             setSliderDown(true);
             return;
         }
@@ -52,16 +52,23 @@ protected:
 
     void mouseMoveEvent(QMouseEvent *event) override
     {
-        const int x = event->pos().x();
-        if (isSliderDown() && std::exchange(m_lastX, x) != x)
-            setSliderPosition(QStyle::sliderValueFromPosition(minimum(), maximum(), x - m_grip - start,
-                                                              span(), invertedAppearance()));
+        if (isSliderDown())
+            setSliderPosition(draggedTo(event->pos().x()));
     }
 
     void mouseReleaseEvent(QMouseEvent *) override
     {
         setRepeatAction(SliderNoAction);
         setSliderDown(false);
+    }
+
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const bool isHome = event->key() == Qt::Key_Home;
+        if (isHome || event->key() == Qt::Key_End)
+            triggerAction(isHome != invertedAppearance() ? SliderToMinimum : SliderToMaximum);
+        else
+            QAbstractSlider::keyPressEvent(event);
     }
 
     void wheelEvent(QWheelEvent *event) override
@@ -106,13 +113,23 @@ private:
     static constexpr int arrow = 20, thumbRadius = 7, start = arrow + thumbRadius;
 
     int span() const { return width() - 2 * start; }
+    int draggedTo(int x) const
+    {
+        const double pixels = invertedAppearance() ? m_takenAt - x : x - m_takenAt;
+        const double moved = pixels * (maximum() - minimum()) / std::max(span(), 1);
+        if (m_takenValue + moved >= maximum())
+            return maximum();
+        if (m_takenValue + moved <= minimum())
+            return minimum();
+        return m_takenValue + static_cast<int>(moved / singleStep()) * singleStep();
+    }
     int thumbX() const
     {
         return start +
                QStyle::sliderPositionFromValue(minimum(), maximum(), value(), span(), invertedAppearance());
     }
 
-    int m_grip = 0, m_lastX = 0, m_wheel = 0;
+    int m_takenAt = 0, m_takenValue = 0, m_wheel = 0;
 };
 
 } // namespace
@@ -138,10 +155,11 @@ ValueBar::ValueBar(const QString &caption, QWidget *parent)
     connect(m_track, &QAbstractSlider::actionTriggered, this, &ValueBar::report);
 }
 
-void ValueBar::showValue(int value, int lowest, int highest, const QString &text)
+void ValueBar::showValue(int value, int lowest, int highest, int step, const QString &text)
 {
     m_track->setEnabled(lowest <= highest);
     m_track->setRange(lowest, highest);
+    m_track->setSingleStep(std::max(step, 1));
     m_track->setValue(value);
     m_text->setText(text);
 }

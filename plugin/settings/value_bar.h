@@ -14,7 +14,8 @@ public:
     explicit ValueBar(const QString &caption, QWidget *parent = nullptr);
 
     /// With `lowest` above `highest` the bar is disabled; the text is shown as it is given.
-    void showValue(int value, int lowest, int highest, const QString &text);
+    /// A dragged thumb reports whole steps from where it was taken, and the ends.
+    void showValue(int value, int lowest, int highest, int step, const QString &text);
     /// The highest value lies at the left end.
     void setBackwards(bool on);
     /// Where another control, such as a check box, stands in its place.

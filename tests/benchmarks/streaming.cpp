@@ -2,6 +2,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "plugin/live/view/device_view.h"
+#include "tests/benchmarks/memory_in_use.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_shell.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -12,8 +13,6 @@
 #include <QElapsedTimer>
 #include <QTest>
 #include <benchmark/benchmark.h>
-
-#include <malloc.h>
 
 using namespace std::chrono_literals;
 
@@ -79,12 +78,6 @@ public:
     qint64 longestTurn = 0; ///< ms
 };
 
-double kilobytesInUse()
-{
-    const auto heap = mallinfo2();
-    return static_cast<double>(heap.uordblks + heap.hblkhd) / 1024;
-}
-
 DeviceDescription sleeping(benchmark::State &state)
 {
     DeviceDescription description;
@@ -102,8 +95,8 @@ void streamTenMinutes(benchmark::State &state)
     for (auto _ : state)
         for (int second = 1; second <= 600 && stream.passSecond(); ++second)
             if (second == 60)
-                afterFirstMinute = kilobytesInUse();
-    state.counters["grownKB"] = kilobytesInUse() - afterFirstMinute;
+                afterFirstMinute = megabytesInUse();
+    state.counters["grownKB"] = 1000 * (megabytesInUse() - afterFirstMinute);
     state.counters["longestTurnMs"] = static_cast<double>(stream.longestTurn);
 
     const Sleeper sleeper = stream.device.sleeper();

@@ -3,7 +3,9 @@
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/reports/report_models.h"
 #include "plugin/reports/waveforms/flow_page.h"
+#include "plugin/reports/waveforms/flow_series.h"
 #include "plugin/reports/waveforms/waveform_page.h"
+#include "tests/benchmarks/memory_in_use.h"
 #include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/small_week.h"
 
@@ -115,6 +117,29 @@ void scrollWaves(benchmark::State &state)
     }
 }
 
+/// The page over 120 nights that all have flow, as many downloads of one patient give them.
+void openManyNightsOfFlow(benchmark::State &state)
+{
+    DeviceDescription device = sampleTherapy(static_cast<DeviceType>(state.range(0)), {2024, 6, 30}, 120);
+    device.flow.clear();
+    for (const TherapySession &session : device.sessions) {
+        FlowRecording &flow = device.flow.emplace_back(session.start);
+        for (int i = 0; i < flowSamplesAMinute * std::ssize(session.minutes); ++i)
+            flow.samples.push_back(static_cast<std::uint8_t>(100 + 50 * std::sin(i / 6.0)));
+    }
+    const auto data = downloadOf(device);
+    data->RunFlowHRInterpreter();
+    PeriodAnalysis analysis(data, nullptr);
+    double taken = 0;
+    for (auto _ : state) {
+        const double before = megabytesInUse();
+        CKestoAutoFlowHRReport page(analysis);
+        page.UpdateSelection(analysis.selectedDays());
+        taken = megabytesInUse() - before;
+    }
+    state.counters["MB"] = taken;
+}
+
 /// Fifteen minutes a page.
 void printEightHoursOfFlow(benchmark::State &state)
 {
@@ -142,6 +167,7 @@ BENCHMARK_TEMPLATE(openWaves, CKestoAutoWaveFormsReport)->Apply(bothFamilies);
 BENCHMARK_TEMPLATE(openWaves, CKestoAutoFlowHRReport)->Apply(bothFamilies);
 BENCHMARK_TEMPLATE(scrollWaves, CKestoAutoWaveFormsReport)->Apply(bothFamilies);
 BENCHMARK_TEMPLATE(scrollWaves, CKestoAutoFlowHRReport)->Apply(bothFamilies);
+BENCHMARK(openManyNightsOfFlow)->Apply(bothFamilies);
 BENCHMARK(printEightHoursOfFlow)->Apply(bothFamilies);
 
 } // namespace

@@ -21,6 +21,13 @@ bool isPhotoKind(const QString &extension)
     return std::ranges::find(kinds, extension) != kinds.end();
 }
 
+/// With which a picture is kept.
+QString photoExtension(const QString &picture)
+{
+    const QString extension = QFileInfo(picture).suffix().toLower();
+    return extension == "jpeg" ? QStringLiteral("jpg") : extension;
+}
+
 } // namespace
 
 std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
@@ -54,9 +61,14 @@ std::optional<PatientInFolder> patientIn(const QString &root, const QString &fol
     return file.isFile && !puid.isEmpty() ? std::optional(PatientInFolder{puid, file}) : std::nullopt;
 }
 
+bool CanBePatientPhoto(const QString &picture)
+{
+    return isPhotoKind(photoExtension(picture));
+}
+
 bool CopyPatientPhoto(const QString &picture, const QString &root, const QString &puid)
 {
-    const QString extension = QFileInfo(picture).suffix().toLower();
+    const QString extension = photoExtension(picture);
     const auto folder = safeChild(root, puid + g_PatientFolderSuffix);
     const auto entries = folder ? entriesOf(*folder) : std::nullopt;
     if (!isPhotoKind(extension) || !entries)

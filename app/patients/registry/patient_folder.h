@@ -24,6 +24,8 @@ struct PatientInFolder {
 /// Nothing when that folder of the root holds no patient file of its own name, ignoring case.
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName);
 
+/// By its extension: ".jpg", ".jpeg", ".gif" or ".bmp".
+bool CanBePatientPhoto(const QString &picture);
 /// Copies a picture into a patient's folder, where it takes the place of his photo. False, with the old photo
-/// still there, when that fails or the file is no ".jpg", ".gif" or ".bmp".
+/// still there, when that fails or the file can be none.
 bool CopyPatientPhoto(const QString &picture, const QString &root, const QString &puid);

@@ -1,6 +1,16 @@
 #include "common/controls/style/picture_file.h"
 
+#include "common/foundation/texts/texts.h"
+
 #include <QImageReader>
+
+QString pictureFilter(const QStringList &extensions)
+{
+    QStringList patterns;
+    for (const QString &extension : extensions)
+        patterns << "*." + extension << "*." + extension.toUpper();
+    return text(Txt::AllPicturesFiles) + " (" + patterns.join(' ') + ')';
+}
 
 bool CAdvBitmap::LoadPictureFile(const QString &path)
 {

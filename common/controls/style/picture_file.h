@@ -1,7 +1,10 @@
 #pragma once
 
 #include <QImage>
-#include <QString>
+#include <QStringList>
+
+/// For a file chooser. Some desktops tell "JPG" from "jpg".
+QString pictureFilter(const QStringList &extensions);
 
 /// A picture read from a file of the user, of any format that is known here.
 class CAdvBitmap

@@ -96,8 +96,10 @@ private:
     QString xNumber(int value) const { return QString::number(value / std::max(m_style.xDivisor, 1)); }
     CDoubleRect place(const HistoBar &bar, HistoAxis y, Side side) const;
     void values(const Series &series, Side side);
-    void underAxis(const QString &text, double centre);
-    void write(const QString &text, const QRectF &room, CTextBox font);
+    void underAxis(const QString &text, double centre, double gap = pixel / 2);
+    /// Nothing where another text stands within `gap` at either side.
+    void write(const QString &text, const QRectF &room, CTextBox font, double gap = pixel / 2);
+    bool isFree(const QRectF &area) const;
 
     Canvas &m_canvas;
     const CDoubleRect m_plot;
@@ -178,19 +180,26 @@ void HistoPainter::yAxis(const Series &series, Side side)
     const Scale y = yScale(series.axis);
     const double height = m_canvas.textSize(number(series, series.axis.max), m_style.font).height();
 
-    std::vector<QLineF> lines{{x, m_plot.top, x, m_plot.bottom}};
+    std::vector<double> ticks;
     for (const int value : innerMarks(series.axis)) {
         if (!isLabelled(value, series.axis, y, height))
             continue;
-        lines.emplace_back(x - inwards * pixel, y(value), x + inwards * tickLength, y(value));
+        ticks.push_back(y(value));
         const QString text = number(series, value);
         const double width = m_canvas.textSize(text, m_style.font).width();
         write(text, {right ? x + labelGap : x - labelGap - width, y(value) - height / 2, width, height},
               m_style.font);
     }
+    values(series, side);
+
+    std::vector<QLineF> lines{{x, m_plot.top, x, m_plot.bottom}};
+    for (const double tick : ticks) {
+        // It gives way to the value above a bar beside the axis.
+        const QRectF inner(std::min(x, x + inwards * tickLength), tick - pixel / 2, tickLength, pixel);
+        lines.emplace_back(x - inwards * pixel, tick, isFree(inner) ? x + inwards * tickLength : x, tick);
+    }
     m_canvas.setPen(BASIC_COLOR::Black, pixel);
     m_canvas.lines(lines);
-    values(series, side);
 }
 
 void HistoPainter::xAxis()
@@ -215,7 +224,7 @@ void HistoPainter::xNumbers()
 void HistoPainter::endTexts(const QString &left, const QString &right)
 {
     const auto startAt = [this](const QString &text, double x) {
-        underAxis(text, x + halfClass() + m_canvas.textSize(text, m_style.font).width() / 2);
+        underAxis(text, x + halfClass() + m_canvas.textSize(text, m_style.font).width() / 2, 5 * pixel);
     };
     startAt(left, m_x(static_cast<double>(m_xAxis.min) - m_xAxis.step));
     startAt(right, m_plot.right - 4 * pixel);
@@ -229,17 +238,21 @@ void HistoPainter::barTexts(const std::vector<HistoBar> &bars, const QStringList
     }
 }
 
-void HistoPainter::underAxis(const QString &text, double centre)
+void HistoPainter::underAxis(const QString &text, double centre, double gap)
 {
     const QSizeF size = m_canvas.textSize(text, m_style.font);
-    write(text, {{centre - size.width() / 2, m_plot.bottom + 2 * pixel}, size}, m_style.font);
+    write(text, {{centre - size.width() / 2, m_plot.bottom + 2 * pixel}, size}, m_style.font, gap);
 }
 
-void HistoPainter::write(const QString &text, const QRectF &room, CTextBox font)
+bool HistoPainter::isFree(const QRectF &area) const
 {
-    const QRectF ink = room.adjusted(-pixel / 2, pixel, pixel / 2, -pixel);
-    if (text.isEmpty() ||
-        std::ranges::any_of(m_labels, [&](const QRectF &other) { return other.intersects(ink); }))
+    return std::ranges::none_of(m_labels, [&](const QRectF &label) { return label.intersects(area); });
+}
+
+void HistoPainter::write(const QString &text, const QRectF &room, CTextBox font, double gap)
+{
+    const QRectF ink = room.adjusted(-gap, pixel, gap, -pixel);
+    if (text.isEmpty() || !isFree(ink))
         return;
     m_labels.push_back(ink);
     font.SetHAlign(HAlign::Centre);

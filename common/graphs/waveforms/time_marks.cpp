@@ -99,7 +99,7 @@ public:
 private:
     bool take(double left, double right)
     {
-        constexpr double apart = 10;
+        const double apart = m_surface.isPaper() ? 3 : 10;
         const auto next = m_leftByRight.upper_bound(left - apart);
         if (next != m_leftByRight.end() && next->second < right + apart)
             return false;

@@ -18,24 +18,25 @@ double digits(double value)
     return std::round(std::log10(std::abs(value)) + 0.5) + (value < 0 ? 1 : 0);
 }
 
-std::vector<SampleRange> zonesOf(std::span<const std::uint32_t> values)
+std::vector<SampleRange> zonesOf(const WaveSamples &samples)
 {
     std::vector<SampleRange> zones;
-    for (int i = 0; i < std::ssize(values); ++i) {
-        if (values[i] == noSample || (values[i] & insideZoneBit) == 0)
+    for (int i = 0, end = 0; i < samples.size(); i = end) {
+        end = samples.endOfValueAt(i);
+        if (samples[i] == noSample || (samples[i] & insideZoneBit) == 0)
             continue;
         if (zones.empty() || zones.back().end != i)
             zones.push_back({i, i});
-        ++zones.back().end;
+        zones.back().end = end;
     }
     return zones;
 }
 
-std::vector<int> changesOf(std::span<const std::uint32_t> values)
+std::vector<int> changesOf(const WaveSamples &samples)
 {
     std::vector<int> changes;
-    for (int i = 0; i < std::ssize(values); ++i) {
-        if (i == 0 || values[i] != values[i - 1])
+    for (int i = 0; i < samples.size(); i = samples.endOfValueAt(i)) {
+        if (i == 0 || samples[i] != samples[i - 1])
             changes.push_back(i);
     }
     return changes;
@@ -101,14 +102,14 @@ void CWaveFormChannel::setSamples(SharedSamples shared)
 {
     m_samples = std::move(shared);
     if (GetType() == CHANNEL_ZONE)
-        m_zones = zonesOf(samples().values());
+        m_zones = zonesOf(samples());
     if (GetType() == CHANNEL_CHANGE)
-        m_changes = changesOf(samples().values());
+        m_changes = changesOf(samples());
 }
 
 const WaveSamples &CWaveFormChannel::samples() const
 {
-    static const WaveSamples none({});
+    static const WaveSamples none{HeldSamples()};
     return m_samples ? *m_samples : none;
 }
 
@@ -116,7 +117,7 @@ std::uint32_t CWaveFormChannel::GetAt(int sample) const
 {
     if (sample < 0 || sample >= GetDataCount())
         throw std::invalid_argument("waveform channel: no such sample");
-    return samples().values()[sample];
+    return samples()[sample];
 }
 
 QString CWaveFormChannel::legendText(double value) const
@@ -146,13 +147,16 @@ QString CWaveFormChannel::GetValueTagAt(SampleRange range) const
     range = {std::max(range.first, 0), std::min(range.end, GetDataCount())};
     if (range.count() <= 0)
         return {};
-    const auto values = samples().values().subspan(range.first, range.count());
-    if (isDrawnAsChanges())
-        return values.back() == noSample ? QString() : legendText(values.back() & changeCodeBits);
+    if (isDrawnAsChanges()) {
+        const std::uint32_t last = samples()[range.end - 1];
+        return last == noSample ? QString() : legendText(last & changeCodeBits);
+    }
     if (GetType() != CHANNEL_EVENT || isDrawnAsCurve())
         return {};
     double sum = 0;
-    for (const std::uint32_t value : values)
-        sum += value == noSample ? 0 : value;
+    for (int i = range.first, end = 0; i < range.end; i = end) {
+        end = std::min(samples().endOfValueAt(i), range.end);
+        sum += samples()[i] == noSample ? 0 : double(samples()[i]) * (end - i);
+    }
     return sum == 0 ? QString() : legendText(sum);
 }

@@ -70,9 +70,10 @@ void CWaveFormGraph::AddBloc(const CMilliSecDateTime &time, const std::vector<st
         checkRow(static_cast<int>(values.size()) - 1);
     m_times.append(time, 0, 1, enabled);
     for (std::size_t row = 0; row < m_channels.size(); ++row) {
-        const auto before = m_channels[row].samples().values();
-        std::vector<std::uint32_t> all(before.begin(), before.end());
-        all.resize(m_times.size(), noSample);
+        const WaveSamples &before = m_channels[row].samples();
+        std::vector<std::uint32_t> all(m_times.size(), noSample);
+        for (int i = 0; i < before.size(); ++i)
+            all[i] = before[i];
         if (row < values.size())
             all.back() = values[row];
         m_channels[row].setSamples(std::make_shared<WaveSamples>(std::move(all)));

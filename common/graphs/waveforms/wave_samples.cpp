@@ -49,7 +49,37 @@ void takeLooseEnds(const std::vector<Entry> &entries, std::size_t &first, std::s
 
 } // namespace
 
+void HeldSamples::append(std::uint32_t value, int count)
+{
+    if (count <= 0)
+        return;
+    const int end = count + (m_ends.empty() ? 0 : m_ends.back());
+    if (!m_values.empty() && m_values.back() == value) {
+        m_ends.back() = end;
+        return;
+    }
+    m_values.push_back(value);
+    m_ends.push_back(end);
+}
+
 WaveSamples::WaveSamples(std::vector<std::uint32_t> values) : m_values(std::move(values))
+{
+    buildLevels();
+}
+
+WaveSamples::WaveSamples(HeldSamples samples)
+    : m_values(std::move(samples.m_values)), m_ends(std::move(samples.m_ends))
+{
+    buildLevels();
+}
+
+std::size_t WaveSamples::placeOf(int sample) const
+{
+    return static_cast<std::size_t>(
+        m_ends.empty() ? sample : std::ranges::upper_bound(m_ends, sample) - m_ends.begin());
+}
+
+void WaveSamples::buildLevels()
 {
     for (auto level = buckets<samplesPerBucket>(m_values); !level.empty();
          level = buckets<bucketsPerBucket>(m_levels.back()))
@@ -58,10 +88,11 @@ WaveSamples::WaveSamples(std::vector<std::uint32_t> values) : m_values(std::move
 
 std::optional<Extremes> WaveSamples::extremes(int first, int end) const
 {
-    auto from = static_cast<std::size_t>(std::clamp(first, 0, size()));
-    auto to = static_cast<std::size_t>(std::clamp(end, 0, size()));
-    if (from >= to)
+    first = std::clamp(first, 0, size());
+    end = std::clamp(end, 0, size());
+    if (first >= end)
         return std::nullopt;
+    std::size_t from = placeOf(first), to = placeOf(end - 1) + 1;
     Extremes all = ofNothing;
     takeLooseEnds<samplesPerBucket>(m_values, from, to, all);
     for (std::size_t level = 0; from < to; ++level)

@@ -216,8 +216,9 @@ private:
         flushRight.SetHAlign(HAlign::Right);
         m_document.canvas().text(m_identifier.join('\n'), {m_valueX, top, right, top}, flushRight,
                                  Fit::Overflow);
-        m_document.canvas().image(m_photo.image(),
-                                  {right - photoSide, top + m_photoTop, right, top + m_photoTop + photoSide});
+        const QSizeF photo = QSizeF(m_photo.image().size()).scaled(photoSide, photoSide, Qt::KeepAspectRatio);
+        m_document.canvas().image(m_photo.image(), {right - photo.width(), top + m_photoTop, right,
+                                                    top + m_photoTop + photo.height()});
     }
 
     CPDFDocument &m_document;

@@ -13,6 +13,7 @@
 #include <hpdf.h>
 
 #include <algorithm>
+#include <future>
 
 namespace
 {
@@ -89,11 +90,18 @@ Canvas &CPDFDocument::canvas()
     return *m_canvas;
 }
 
+void CPDFDocument::requireGoOn() const
+{
+    if (m_goOn && !m_goOn())
+        throw PdfGivenUp();
+}
+
 int CPDFDocument::AddPages(const CPDFPageSize &size, int count)
 {
     if (!isOpen())
         throw CPDFException(HPDF_INVALID_DOCUMENT, "AddPage");
     for (int i = 0; i < count; ++i) {
+        requireGoOn();
         m_pages.push_back({m_canvas->file().addPage(), size});
         m_canvas->file().resize(m_pages.back().handle, size.width, size.height);
         turnTo(static_cast<int>(m_pages.size()));
@@ -189,10 +197,25 @@ void CPDFDocument::Close()
     const QString footer =
         m_footer.isEmpty() ? program + " - " + Clock::now().Format(text(Txt::DatePattern)) : m_footer;
     for (int page = 1; page <= std::ssize(m_pages); ++page) {
+        requireGoOn();
         turnTo(page);
         drawBottomMargin(footer);
     }
-    m_canvas->file().write(m_path);
+    PdfFile::write(m_path, packPatiently());
+}
+
+/// All pages are packed in one go, which takes seconds for thousands of them.
+QByteArray CPDFDocument::packPatiently()
+{
+    std::future<QByteArray> packed = std::async(m_goOn ? std::launch::async : std::launch::deferred,
+                                                [this] { return m_canvas->file().pack(); });
+    bool isWanted = true;
+    while (packed.wait_for(std::chrono::milliseconds(20)) == std::future_status::timeout)
+        isWanted = m_goOn() && isWanted;
+    QByteArray bytes = packed.get();
+    if (!isWanted)
+        throw PdfGivenUp();
+    return bytes;
 }
 
 void CPDFDocument::discard()

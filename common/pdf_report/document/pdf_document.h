@@ -6,6 +6,7 @@
 #include "common/pdf_report/document/pdf_file.h"
 #include "common/pdf_report/document/pdf_options.h"
 
+#include <functional>
 #include <memory>
 
 class PdfCanvas;
@@ -23,6 +24,10 @@ struct CPDFPageSize {
     static CPDFPageSize landscape() { return {PDFMmToPoint(210), PDFMmToPoint(297)}; }
     /// Inside the margins.
     CDoubleRect printable() const { return {left, top, width - right, height - bottom}; }
+};
+
+/// Thrown when the document has been given up.
+struct PdfGivenUp {
 };
 
 /// A PDF document: its pages, the canvas that draws on them, and the texts of the bottom margin.
@@ -44,6 +49,9 @@ public:
     /// They stand above the footer, one after the other.
     void SetHeaderString(const QString &first, const QString &second, const QString &third);
     void SetDefaultPageSize(const CPDFPageSize &size) { m_defaultSize = size; }
+    /// Asked before each page that is added, and again and again while Close() works. After a false answer
+    /// the call under way throws PdfGivenUp, and nothing is written.
+    void askBetweenPages(std::function<bool()> goOn) { m_goOn = std::move(goOn); }
 
     /// With page 1. False when the file could not be written there; throws when the password of the options
     /// cannot be read.
@@ -78,8 +86,10 @@ private:
         CPDFPageSize size;
     };
 
+    void requireGoOn() const;
     void turnTo(int page);
     void drawBottomMargin(const QString &footer);
+    QByteArray packPatiently();
     void discard();
 
     const quint16 m_language;
@@ -88,6 +98,7 @@ private:
     QString m_path, m_version, m_header, m_footer;
     CTextBox m_footerStyle;
     CPDFPageSize m_defaultSize;
+    std::function<bool()> m_goOn;
     std::vector<Page> m_pages;
     int m_current = 0;
 };

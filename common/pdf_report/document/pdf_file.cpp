@@ -54,7 +54,7 @@ void PdfFile::protect(const QString &password)
     check("SetPassword");
 }
 
-void PdfFile::write(const QString &path)
+QByteArray PdfFile::pack()
 {
     // The library's own saving reports success on a full disk.
     HPDF_SaveToStream(m_handle);
@@ -66,6 +66,11 @@ void PdfFile::write(const QString &path)
     check("ReadFromStream");
     if (size != bytes.size())
         throw CPDFException(HPDF_STREAM_EOF, "ReadFromStream");
+    return bytes;
+}
+
+void PdfFile::write(const QString &path, const QByteArray &bytes)
+{
     try {
         writeWholeFile(path, bytes);
     } catch (const FileError &error) {

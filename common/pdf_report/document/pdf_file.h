@@ -26,8 +26,10 @@ public:
     void resize(PdfObject page, double width, double height);
     /// It then opens with this password only, and can be printed but not changed.
     void protect(const QString &password);
+    /// The whole document, as it stands in its file. Any thread may do so.
+    QByteArray pack();
     /// The old file stays unless the new one is complete.
-    void write(const QString &path);
+    static void write(const QString &path, const QByteArray &packed);
 
 private:
     _HPDF_Doc_Rec *m_handle;

@@ -111,10 +111,10 @@ void ReportContent::Draw(Canvas &canvas, double width) const
     layout.draw(canvas, 0, layout.height());
 }
 
-void ReportContent::ExportPDF(CPDFDocument &document, double &y, bool keepGroupsWhole) const
+void ReportContent::ExportPDF(CPDFDocument &document, double &y) const
 {
     // It has to fit both the page on which it starts and those that are added.
     const CDoubleRect first = document.GetPageSize().printable(), added = document.GetPageSize(0).printable();
     const ReportRoom room{std::min(first.Width(), added.Width()), std::min(first.Height(), added.Height())};
-    ReportLayout(m_report, document.canvas(), room).print(document, y, keepGroupsWhole);
+    ReportLayout(m_report, document.canvas(), room).print(document, y, !document.options().PageBreak);
 }

@@ -41,8 +41,9 @@ public:
 
     /// All of it, from y = 0.
     void Draw(Canvas &canvas, double width) const;
-    /// From y on, which ends below it; y = 0 is the top margin. Throws CPDFException.
-    void ExportPDF(CPDFDocument &document, double &y, bool keepGroupsWhole) const;
+    /// From y on, which ends below it; y = 0 is the top margin. A group that fits a page stays whole, unless
+    /// the options ask to fill the pages. Throws CPDFException.
+    void ExportPDF(CPDFDocument &document, double &y) const;
 
 protected:
     virtual void contentChanged() {}

@@ -75,9 +75,23 @@ struct Range {
     int decimals;
 };
 
+/// Shows a point, as everywhere else, and takes a comma as well.
+class DecimalBox : public QDoubleSpinBox
+{
+public:
+    DecimalBox() { setLocale(QLocale::c()); }
+
+protected:
+    QValidator::State validate(QString &input, int &position) const override
+    {
+        input.replace(',', '.');
+        return QDoubleSpinBox::validate(input, position);
+    }
+};
+
 QDoubleSpinBox *number(double value, const Range &range, const std::function<void(double)> &take)
 {
-    auto *field = new QDoubleSpinBox;
+    auto *field = new DecimalBox;
     field->setDecimals(range.decimals);
     field->setRange(range.lowest, range.highest);
     field->setSingleStep(range.step);

@@ -169,7 +169,7 @@ QString CKestoOxyReport::GetCurrentDateAndDuration() const
 
 void CKestoOxyReport::printReport(CPDFDocument &document, double &y) const
 {
-    m_reportWindow->ExportPDF(document, y, false);
+    m_reportWindow->ExportPDF(document, y);
 }
 
 void CKestoOxyReport::ExportPDF(CPDFDocument &document, double &y, const PrintItem &)

@@ -104,9 +104,8 @@ QWidget *CSetProviderDataDlg::buildLogo()
 
 void CSetProviderDataDlg::browse()
 {
-    const QString path =
-        QFileDialog::getOpenFileName(this, text(Txt::ProviderLogo), m_logoFile,
-                                     text(Txt::AllPicturesFiles) + " (*.bmp *.gif *.jpg *.BMP *.GIF *.JPG)");
+    const QString path = QFileDialog::getOpenFileName(this, text(Txt::ProviderLogo), m_logoFile,
+                                                      pictureFilter({"bmp", "gif", "jpg", "jpeg", "png"}));
     if (path.isEmpty())
         return;
     if (CAdvBitmap().LoadPictureFile(path))

@@ -89,7 +89,7 @@ void CBrivoBilevelRealCurvesSettings::showValues()
 {
     for (const auto &[value, bar] : m_bars) {
         const SettingsEdit::Range range = m_edit.range(value);
-        bar->showValue(m_edit.value(value), range.lowest, range.highest, m_edit.valueText(value));
+        bar->showValue(m_edit.value(value), range.lowest, range.highest, range.step, m_edit.valueText(value));
     }
     m_backup->setChecked(m_edit.isBackupOn());
     QString warning = text(m_edit.slopeHint());

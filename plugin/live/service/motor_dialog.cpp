@@ -246,7 +246,7 @@ void CKestoAutoDlgMotorParam::setUpRange()
 void CKestoAutoDlgMotorParam::showSetPoint(int setPoint)
 {
     m_position = setPoint;
-    m_bar->showValue(setPoint, m_range.lowest, m_range.highest, m_range.text(m_range.highest));
+    m_bar->showValue(setPoint, m_range.lowest, m_range.highest, step(), m_range.text(m_range.highest));
     m_setPoint->setText(m_range.text(setPoint));
 }
 

@@ -36,9 +36,13 @@ struct Band {
 
 struct Layout {
     Band upperPlot, lowerPlot;
+    Band volumePlot; ///< the lower one, with ten millilitres in place of a litre a minute
     std::array<Band, QuantityCount> strips;
 
-    const Band &plotOf(std::size_t quantity) const { return quantity <= Pressure ? upperPlot : lowerPlot; }
+    const Band &plotOf(std::size_t quantity) const
+    {
+        return quantity <= Pressure ? upperPlot : quantity == Volume ? volumePlot : lowerPlot;
+    }
 };
 
 Layout layOut(const QSize &page)
@@ -55,9 +59,10 @@ Layout layOut(const QSize &page)
     layout.strips[Pressure] = {next(10, 3), 0, 40, {0, 20, 40}};
     layout.strips[Flow] = {next(10, 3), -100, 150, {-100, 0, 100}};
     layout.strips[Leak] = {next(5, 3), 0, 150, {0, 75, 150}};
-    layout.strips[Volume] = {next(5, 10), 0, 150, {0, 75, 150}};
+    layout.strips[Volume] = {next(5, 10), 0, 1500, {0, 750, 1500}};
     layout.upperPlot = {next(30, 12), 0, 40, {0, 20, 40}};
     layout.lowerPlot = {next(35, 0), -100, 150, {-100, -50, 0, 50, 100, 150}};
+    layout.volumePlot = {layout.lowerPlot.area, -1000, 1500, {}};
     return layout;
 }
 

@@ -46,6 +46,6 @@ void CKestoAutoGlobalInfoReport::SizeView(int width, int height)
 void CKestoAutoGlobalInfoReport::ExportPDF(CPDFDocument &document, double &y, const PrintItem &)
 {
     constexpr double spaceAfter = 10;
-    reportWindow().ExportPDF(document, y, !document.options().PageBreak);
+    reportWindow().ExportPDF(document, y);
     y += spaceAfter;
 }

@@ -26,6 +26,6 @@ void CKestoAutoSettingsReport::SizeView(int width, int height)
 void CKestoAutoSettingsReport::ExportPDF(CPDFDocument &document, double &y, const PrintItem &)
 {
     constexpr double spaceAfter = 20;
-    reportWindow().ExportPDF(document, y, !document.options().PageBreak);
+    reportWindow().ExportPDF(document, y);
     y += spaceAfter;
 }

@@ -24,6 +24,6 @@ void CKestoAutoSynthesisReport::ExportPDF(CPDFDocument &document, double &y, con
         calendar().ExportPDF(document);
         y = sheet.height;
     } else if (item.type == PRINT_ITEM_TYPE::Statistics) {
-        reportWindow().ExportPDF(document, y, false);
+        reportWindow().ExportPDF(document, y);
     }
 }

@@ -41,6 +41,6 @@ void CKestoAutoTreatmentReport::ExportPDF(CPDFDocument &document, double &y, con
         m_graph->ExportPDF(document, item.first, item.last);
         y = sheet.height;
     } else if (item.type == PRINT_ITEM_TYPE::Statistics || item.type == PRINT_ITEM_TYPE::Usage) {
-        reportWindow().ExportPDF(document, y, false);
+        reportWindow().ExportPDF(document, y);
     }
 }

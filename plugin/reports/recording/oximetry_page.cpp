@@ -27,7 +27,7 @@ void CKestoAutoOxyReport::UpdateReportContent()
 void CKestoAutoOxyReport::printReport(CPDFDocument &document, double &y) const
 {
     if (m_hasCordix) {
-        m_cordixWindow->ExportPDF(document, y, false);
+        m_cordixWindow->ExportPDF(document, y);
         document.AddPages(1);
         y = 0;
     }

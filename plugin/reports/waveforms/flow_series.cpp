@@ -19,15 +19,16 @@ struct Family {
     bool cutsLastMinute;
 };
 
-/// Joins the flow of sessions into one series and spreads the values of each minute over its samples.
+/// Joins the flow of sessions into one series, with the values of their minutes held beside it.
 class FlowBuilder
 {
 public:
     FlowBuilder(Family family, std::size_t samples) : m_family(std::move(family))
     {
-        for (const auto &list : {m_family.held, m_family.marked, {Flow, Session}})
+        m_flow.reserve(samples);
+        for (const auto &list : {m_family.held, m_family.marked, {Session}})
             for (const WaveSignal signal : list)
-                m_columns[signal].reserve(samples);
+                m_held[signal]; // each has its row, even without a recording
     }
 
     void add(const CKestoFlowSessionInterpreter &recording, const DeviceSession &session)
@@ -40,17 +41,17 @@ public:
 
         m_times.append(recording.GetTimeStampOfPoint(1), sampleMs, count);
         constexpr std::uint8_t missingFlow = 255;
-        std::vector<std::uint32_t> &flow = m_columns[Flow];
         for (const std::uint8_t sample : recording.samples().first(count))
-            flow.push_back(sample == missingFlow ? noSample : sample);
-        repeat(Session, m_codes.next(session), count);
+            m_flow.push_back(sample == missingFlow ? noSample : sample);
+        m_held[Session].append(m_codes.next(session), count);
         addMinutes(session, recording.GetPosOfFirstPoint(), count);
     }
 
     WaveSeries finish()
     {
         WaveSeries series{std::move(m_times), {}};
-        for (auto &[signal, values] : m_columns)
+        series.samples[Flow] = std::make_shared<WaveSamples>(std::move(m_flow));
+        for (auto &[signal, values] : m_held)
             series.samples[signal] = std::make_shared<WaveSamples>(std::move(values));
         return series;
     }
@@ -76,22 +77,17 @@ private:
         if (count == 0)
             return;
         for (const WaveSignal signal : m_family.held)
-            repeat(signal, values[signal], count);
+            m_held[signal].append(values[signal], count);
         for (const WaveSignal signal : m_family.marked) {
-            repeat(signal, values[signal], 1);
-            repeat(signal, 0, count - 1);
+            m_held[signal].append(values[signal], 1);
+            m_held[signal].append(0, count - 1);
         }
-    }
-
-    void repeat(WaveSignal signal, std::uint32_t value, int count)
-    {
-        std::vector<std::uint32_t> &column = m_columns[signal];
-        column.insert(column.end(), count, value);
     }
 
     const Family m_family;
     WaveTimes m_times;
-    std::map<WaveSignal, std::vector<std::uint32_t>> m_columns;
+    std::vector<std::uint32_t> m_flow;
+    std::map<WaveSignal, HeldSamples> m_held;
     SessionCodes m_codes;
 };
 

@@ -41,7 +41,7 @@ struct WaveSeries {
     std::map<WaveSignal, SharedSamples> samples;
 
     /// Throws std::out_of_range for a signal that the series does not have.
-    std::span<const std::uint32_t> values(WaveSignal signal) const { return samples.at(signal)->values(); }
+    const WaveSamples &values(WaveSignal signal) const { return *samples.at(signal); }
 };
 
 /// One minute of a session, as samples. What its family does not record is 0, and so is a minute beyond its

@@ -116,7 +116,7 @@ void CKestoAutoWaveFormsReport::ExportScreenViewPDF(CPDFDocument &document, bool
 void CKestoAutoWaveFormsReport::printPane(CPDFDocument &document, double &y)
 {
     fillPane();
-    reportWindow().ExportPDF(document, y, false);
+    reportWindow().ExportPDF(document, y);
 }
 
 void CKestoAutoWaveFormsReport::printCurves(CPDFDocument &document, double &y)

@@ -36,7 +36,7 @@ private:
 
 std::vector<int> countedMinutes(const MinuteWindow &window)
 {
-    const auto leaks = window.series.values(Leak);
+    const WaveSamples &leaks = window.series.values(Leak);
     std::vector<int> minutes;
     for (const WaveTimes::Run &run : window.series.times.runs(window.samples.first, window.samples.end)) {
         if (!run.enabled && window.excludesOverLimitLeak)
@@ -146,7 +146,8 @@ BilevelWindowStatistics ComputeBilevelStatistics(const MinuteWindow &window,
 {
     std::vector<int> minutes = countedMinutes(window);
     if (parameters.getExcludeEvtInRamp() == 1)
-        std::erase_if(minutes, [ramp = window.series.values(Ramp)](int minute) { return ramp[minute] != 0; });
+        std::erase_if(minutes,
+                      [&ramp = window.series.values(Ramp)](int minute) { return ramp[minute] != 0; });
     BilevelWindowStatistics figures;
     if (minutes.empty())
         return figures;

@@ -79,7 +79,7 @@ TEST_F(PatientEditing, FilesANewPatient)
 {
     QImage photo(40, 20, QImage::Format_RGB32);
     photo.fill(Qt::blue);
-    ASSERT_TRUE(photo.save(home.file("Face.JPG")));
+    ASSERT_TRUE(photo.save(home.file("Face.JPEG")) && photo.save(home.file("Face.png")));
 
     view.showPage(Page::NewPatient);
     EXPECT_EQ(typed("puid"), "PAT00000002");
@@ -88,11 +88,14 @@ TEST_F(PatientEditing, FilesANewPatient)
     type("height", "178");
     view.findChild<QComboBox *>("sex")->setCurrentIndex(2);
     type("practitioner1.name", "Leroy");
-    onNextBox([&](QDialog &box) {
-        box.findChild<QLineEdit *>("fileNameEdit")->setText(home.file("Face.JPG"));
-        box.accept();
-    });
-    QTest::mouseClick(view.findChild<QWidget *>("photo"), Qt::LeftButton);
+    for (const char *picture : {"Face.JPEG", "Face.png"}) {
+        onNextBox([&](QDialog &box) {
+            box.findChild<QLineEdit *>("fileNameEdit")->setText(home.file(picture));
+            box.accept();
+        });
+        QTest::mouseClick(view.findChild<QWidget *>("photo"), Qt::LeftButton);
+    }
+    EXPECT_EQ(told->messages(), std::vector{formatText(Txt::PhotoOfOtherKind, home.file("Face.png"))});
     save();
 
     EXPECT_EQ(page(), Page::PatientList);

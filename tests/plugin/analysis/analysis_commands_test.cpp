@@ -302,7 +302,7 @@ TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
          formatText(Txt::AccessToFileIsDenied, path)},
         {[&] {
              int asked = 0;
-             return view.printer().MakePDF({{Item::Statistics, {}, {}}}, [&] { return ++asked < 2; });
+             return view.printer().MakePDF({{Item::Statistics, {}, {}}}, [&] { return ++asked < 3; });
          },
          {}}};
     for (const auto &[attempt, told] : cases) {

@@ -270,7 +270,7 @@ TEST_F(SettingsDialog, TheAdvancedDialogWritesMovedRowsAndKeepsADetector)
 TEST(ValueBar, ReportsStepsAndDragsAndNeverMovesByItself)
 {
     ValueBar bar("Pressure");
-    bar.showValue(120, 40, 200, "12.0");
+    bar.showValue(120, 40, 200, 5, "12.0");
     bar.resize(500, 30);
     activate(bar);
     std::vector<int> steps, drags;
@@ -281,12 +281,21 @@ TEST(ValueBar, ReportsStepsAndDragsAndNeverMovesByItself)
     for (const QPoint &point : {thumb, thumb + QPoint(60, 0), QPoint(5, thumb.y())})
         QTest::mouseClick(&track, Qt::LeftButton, {}, point);
     QTest::mousePress(&track, Qt::LeftButton, {}, thumb);
-    QTest::mouseMove(&track, thumb + QPoint(900, 0));
+    for (const int moved : {1, -1, 5, -5, 0, 12, -12, 0, 900, -900})
+        QTest::mouseMove(&track, thumb + QPoint(moved, 0));
     QTest::mouseRelease(&track, Qt::LeftButton);
     EXPECT_EQ(steps, (std::vector{1, -1}));
-    EXPECT_EQ(drags, std::vector{200});
+    EXPECT_EQ(drags, (std::vector{125, 115, 200, 40}));
     EXPECT_EQ(track.value(), 120);
-    bar.showValue(120, 200, 40, "12.0");
+
+    for (const bool backwards : {false, true}) {
+        drags.clear();
+        bar.setBackwards(backwards);
+        QTest::keyClick(&track, Qt::Key_Home);
+        QTest::keyClick(&track, Qt::Key_End);
+        EXPECT_EQ(drags, backwards ? (std::vector{200, 40}) : (std::vector{40, 200}));
+    }
+    bar.showValue(120, 200, 40, 5, "12.0");
     EXPECT_FALSE(track.isEnabled());
 }
 

@@ -53,7 +53,7 @@ TEST(PatientFolder, KeepsOnePhotoOfThePatient)
     makeFile(root + "/A_KV/A.kv1");
     makeFile(root + "/A_KV/A.gif", "old");
     makeFile(root + "/A_KV/other.gif", "other");
-    makeFile(home.file("photo.JPG"), "new");
+    makeFile(home.file("photo.JPEG"), "new");
     makeFile(home.file("photo.txt"), "text");
 
     const auto before = contentOf(root);
@@ -61,7 +61,7 @@ TEST(PatientFolder, KeepsOnePhotoOfThePatient)
     EXPECT_FALSE(CopyPatientPhoto(home.file("missing.jpg"), root, "A"));
     EXPECT_EQ(contentOf(root), before);
 
-    ASSERT_TRUE(CopyPatientPhoto(home.file("photo.JPG"), root, "A"));
+    ASSERT_TRUE(CopyPatientPhoto(home.file("photo.JPEG"), root, "A"));
     auto expected = before;
     expected.erase("A_KV/A.gif");
     expected["A_KV/A.jpg"] = "new";

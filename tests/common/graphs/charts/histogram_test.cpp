@@ -64,6 +64,8 @@ TEST(Histogram, CrowdedLabelsAreThinnedAndTheHighestValueStays)
                       {{9, 10, 50, 0, blue}, {10, 11, 51, 0, blue}, {13, 14, 20, 0, blue}});
     EXPECT_EQ(textsOf(histo, {}), (Texts{"6",  "9",  "12", "15", "18", "21", "24", "27",  "30", "10", "20",
                                          "30", "40", "50", "60", "70", "80", "90", "100", "51", "20"}));
+    EXPECT_EQ(textsOf(Histo({4, 31, 1}, shares, {}), {}, "<5", ">30"),
+              (Texts{"<5", ">30", "9", "12", "15", "18", "21", "24", "27", "20"}));
 }
 
 TEST(Histogram, TwoSeriesShareEachClassEvenWhenTheSecondIsShort)
@@ -80,6 +82,21 @@ TEST(Histogram, TwoSeriesShareEachClassEvenWhenTheSecondIsShort)
     EXPECT_EQ(canvas.of(Kind::Rectangle).back().area, CDoubleRect(120, 70, 140, 150));
     EXPECT_EQ(canvas.texts(), (Texts{"5", "6", "20", "25", "12", "5", ">7"}));
     EXPECT_GT(canvas.of(Kind::Text)[5].area.left, area.right);
+}
+
+TEST(Histogram, AGraduationStopsAtAValueBesideTheAxis)
+{
+    for (const auto &[value, isFree] : {std::pair(45, false), {80, true}}) {
+        Histov2 histo({0, 5, 1}, shares, {});
+        histo.SetSecondYAxis({0, 100, 50}, {{4, 5, value, 0, red}});
+        RecordingCanvas canvas;
+        histo.DisplayDoubleYAxis(canvas, area, {});
+        double reach = area.right;
+        for (const QPointF &point : canvas.of(Kind::Lines).back().points)
+            if (point.y() == 100)
+                reach = std::min(reach, point.x());
+        EXPECT_EQ(reach < area.right, isFree) << value;
+    }
 }
 
 TEST(Histogram, SenselessInputDrawsWhatItCan)

@@ -354,6 +354,16 @@ TEST(TimeMarks, LabelsNeverTouchAndAYearIsLabelledWithDates)
     }
 }
 
+TEST(TimeMarks, PaperNamesTheFirstFullHourOfASession)
+{
+    WaveTimes night;
+    night.append(evening - CMyOleDateTimeSpan(0, 0, 5, 0), aMinute, 16 * 60);
+    CWaveFormGraph graph;
+    graph.FillData(night, {});
+    const Drawing page(graph, Medium::Paper, {0, 0, 550, 700});
+    EXPECT_TRUE(page.says("22:00") && page.says("23:00") && page.says("00:00"));
+}
+
 TEST(WavePages, HoldEveryAskedSampleOnceAndNoEmptyPage)
 {
     using Pages = std::vector<SampleRange>;

@@ -11,11 +11,17 @@
 TEST(WaveSamples, ExtremesAreThoseOfAPlainLoop)
 {
     std::mt19937 random(7);
-    for (const int size : {1, 15, 16, 64, 1024, 5003}) {
-        std::vector<std::uint32_t> values(size);
-        for (auto &value : values)
-            value = random() % 2000 == 0 ? noSample : random() % 100000;
-        const WaveSamples samples(values);
+    for (const auto &[size, mostEqual] : {std::pair(1, 1), {15, 1}, {64, 1}, {5003, 1}, {1, 9}, {5003, 90}}) {
+        std::vector<std::uint32_t> values;
+        HeldSamples held;
+        while (std::ssize(values) < size) {
+            const std::uint32_t value = random() % 2000 == 0 ? noSample : random() % 100000;
+            const int equal = std::min<int>(1 + random() % mostEqual, size - std::ssize(values));
+            values.insert(values.end(), equal, value);
+            held.append(value, equal);
+        }
+        const WaveSamples samples = mostEqual == 1 ? WaveSamples(values) : WaveSamples(std::move(held));
+        ASSERT_EQ(samples.size(), size);
         for (int trial = 0; trial < 500; ++trial) {
             const int first = trial == 0 ? 0 : random() % size;
             const int end = trial == 0 ? size : first + 1 + random() % (size - first);

@@ -100,7 +100,7 @@ TEST_F(PatientSheet, HasOnlyTheRowsThatAreKnown)
     EXPECT_TRUE(print().contains(QRegularExpression("Weight : 154[.0-9]* lb Height : 6[89][.0-9]* in")));
 }
 
-TEST_F(PatientSheet, KeepsItsTextsAwayFromThePhoto)
+TEST_F(PatientSheet, KeepsItsTextsAwayFromThePhotoAndThePhotosProportions)
 {
     QImage photo(40, 30, QImage::Format_RGB32);
     photo.fill(Qt::green);
@@ -108,11 +108,13 @@ TEST_F(PatientSheet, KeepsItsTextsAwayFromThePhoto)
     patient.info.home.line1 = QString("Rue des Lilas ").repeated(12);
     EXPECT_EQ(print().count("Lilas"), 12);
     const QImage page = reader.picture();
-    int green = 0;
+    QRect green;
     for (int y = 0; y < 300; ++y)
         for (int x = 400; x < page.width(); ++x)
-            green += page.pixelColor(x, y) == Qt::green;
-    EXPECT_GE(green, 100 * 100);
+            if (page.pixelColor(x, y) == Qt::green)
+                green |= QRect(x, y, 1, 1);
+    EXPECT_NEAR(green.width(), 100, 2);
+    EXPECT_NEAR(green.height(), 75, 2);
     EXPECT_FALSE(reader.textIn({0, 0, 595, 140}).contains("Notes"));
 }
 

@@ -206,6 +206,25 @@ TEST_F(PdfDocument, KeepsTheOldFileWhenTheNewOneIsNotComplete)
     EXPECT_EQ(readWholeFile(path), "old");
 }
 
+TEST_F(PdfDocument, IsGivenUpBeforeAnyPageAndWhileItCloses)
+{
+    write("old");
+    const QByteArray old = readWholeFile(path);
+    for (const int refused : {1, 2, 3, 4, 5}) {
+        int asked = 0;
+        CPDFDocument document;
+        ASSERT_TRUE(document.NewDocument(path));
+        document.askBetweenPages([&] { return ++asked < refused; });
+        const auto print = [&] {
+            document.AddPages(2);
+            document.Close();
+        };
+        EXPECT_THROW(print(), PdfGivenUp) << refused;
+        EXPECT_EQ(asked, refused);
+        EXPECT_EQ(readWholeFile(path), old);
+    }
+}
+
 TEST_F(PdfDocument, OpensOnlyWithItsPassword)
 {
     CPDFOptions options;

@@ -146,13 +146,16 @@ TEST(ReportOnPaper, BreaksPagesBetweenRowsOrGroupsAndPrintsEveryRowOnce)
         for (int group = 0; c.second == NewPage && group < 2; ++group)
             report.AddPageBreak(group);
 
+        CPDFOptions options;
+        options.PageBreak = !c.keepWhole;
+        ASSERT_TRUE(options.save());
         CPDFDocument document;
         ASSERT_TRUE(document.NewDocument(home.file("report.pdf")));
         double y = c.y;
-        report.ExportPDF(document, y, c.keepWhole);
+        report.ExportPDF(document, y);
         report.DeleteAllItems();
         addRows(report, "c", 1);
-        report.ExportPDF(document, y, c.keepWhole);
+        report.ExportPDF(document, y);
         document.Close();
 
         const PdfReader reader(home.file("report.pdf"));
@@ -198,7 +201,7 @@ TEST(ReportOnPaper, LosesNothingOfWhatIsTallerThanAPage)
     CPDFDocument document;
     ASSERT_TRUE(document.NewDocument(home.file("report.pdf")));
     double y = 0;
-    report.ExportPDF(document, y, true);
+    report.ExportPDF(document, y);
     document.Close();
 
     const PdfReader reader(home.file("report.pdf"));

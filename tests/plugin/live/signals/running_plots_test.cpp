@@ -123,14 +123,17 @@ TEST(RunningPlots, RealCurvesShareTheScaleOfTheirPlot)
             page.OnWorkerData(RealCurveRecord{record});
         return rowsOf(page.grab().toImage(), colour, 45);
     };
-    // In its strip, then in its plot: 20 bpm and 20 cmH2O, then 36 l/min twice.
+    // In its strip, then in its plot: 20 bpm and 20 cmH2O, then 36 l/min twice and 400 ml.
     const Rows rate = rows(1, 20, {0, 0, 255}), pressure = rows(16, 100, {0, 0, 0});
     const Rows flow = rows(17, 120, {128, 0, 0}), leak = rows(18, 60, {200, 13, 134});
-    for (const Rows &found : {rate, pressure, flow, leak})
+    const Rows volume = rows(19, 40, {0, 128, 0});
+    for (const Rows &found : {rate, pressure, flow, leak, volume})
         ASSERT_EQ(found.size(), 2u);
-    EXPECT_TRUE(std::ranges::is_sorted(Rows{rate[0], pressure[0], flow[0], leak[0], rate[1], flow[1]}));
+    EXPECT_TRUE(
+        std::ranges::is_sorted(Rows{rate[0], pressure[0], flow[0], leak[0], volume[0], rate[1], flow[1]}));
     EXPECT_EQ(rate[1], pressure[1]);
     EXPECT_EQ(flow[1], leak[1]);
+    EXPECT_NEAR(volume[1], flow[1], 4) << "as high as 40 l/min";
 }
 
 } // namespace

@@ -200,12 +200,20 @@ TEST_F(OximetryPage, ChangedChannelsComeBackAfterARestart)
     const auto set = [](QDialog &box, const char *field, double value) {
         box.findChild<QDoubleSpinBox *>(field)->setValue(value);
     };
+    const auto type = [](QDialog &box, const char *field, const char *number) {
+        auto *const edit = box.findChild<QDoubleSpinBox *>(field);
+        edit->selectAll();
+        QTest::keyClicks(edit, number);
+        EXPECT_EQ(edit->text(), QString(number).replace(',', '.'));
+    };
+    const auto putBack = qScopeGuard([former = QLocale()] { QLocale::setDefault(former); });
+    QLocale::setDefault(QLocale::German);
     const auto change = [&](QDialog &box) {
         box.findChild<QAbstractButton *>("shownFLW")->click();
         box.findChild<QComboBox *>("colourPRE")->setCurrentIndex(2);
-        set(box, "minimumPRE", 4);
-        set(box, "maximumPRE", 12);
-        set(box, "gainPRE", 2);
+        type(box, "minimumPRE", "4.0");
+        type(box, "maximumPRE", "12,0");
+        type(box, "gainPRE", "2,0");
         set(box, "offsetPRE", 50); // lifts the curve by a quarter of the row
     };
     const auto cross = [&](QDialog &box) { set(box, "minimumPRE", 12); };
