@@ -109,13 +109,14 @@ class PatientCardDialog : public CQDVDialog
 {
 public:
     PatientCardDialog(std::shared_ptr<CDeviceSDcard> card, std::shared_ptr<CKestoBaseSettings> settings,
-                      const CKestoAutoSettings &former, CSLDataPatient *patient, QWidget *parent)
+                      std::shared_ptr<const CKestoBaseSettings> former, CSLDataPatient *patient,
+                      QWidget *parent)
         : CQDVDialog(parent)
     {
         setWindowTitle(text(Txt::PatientCard));
         auto *list = new CMgrFormUpldCheckList(card, settings);
         connect(list, &CMgrFormUpldCheckList::writeRequested, this, [this, card, settings, former, patient] {
-            writeMemoryCard(*card, *settings, &former, patient, this);
+            writeMemoryCard(*card, *settings, former.get(), patient, this);
         });
         auto *layout = columnWithMargins(this);
         if (QLabel *notice = makeFactoryValuesNotice(*settings))
@@ -224,6 +225,7 @@ void CKestoAutoAnalysis::dropData()
     m_analysis.reset();
     m_card.reset();
     m_cardSettings.reset();
+    m_formerSettings.reset();
     m_flowAreas = {0, std::numeric_limits<int>::max()};
 }
 
@@ -449,8 +451,10 @@ void CKestoAutoAnalysis::showPatientCard()
     if (!m_card) {
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
         m_cardSettings = settingsForCard();
+        const bool isKnown = !m_cardSettings->holdsFactoryValues(CKestoAutoSettings::Pressures);
+        m_formerSettings = isKnown ? std::make_shared<CKestoAutoSettings>(*m_cardSettings) : nullptr;
     }
-    PatientCardDialog(m_card, m_cardSettings, data.currentSettings(), m_analysis->patient(), this).exec();
+    PatientCardDialog(m_card, m_cardSettings, m_formerSettings, m_analysis->patient(), this).exec();
 }
 
 // Memory card

@@ -77,6 +77,8 @@ private:
     // The patient card and what it will program, from its first opening until other data come
     std::shared_ptr<CDeviceSDcard> m_card;
     std::shared_ptr<CKestoAutoSettings> m_cardSettings;
+    std::shared_ptr<const CKestoAutoSettings>
+        m_formerSettings;                 ///< what they began with; null: factory values
     std::unique_ptr<CardReader> m_reader; ///< while a card is read
     Request m_heldBack = Request::None;
 

@@ -302,8 +302,9 @@ std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record
 {
     for (const CSLDataObservance &stored : m_patient->downloads()) {
         const auto data = stored == record ? m_document.FindDownload(stored.label) : nullptr;
-        if (data && hasSameSessions(*data, m_download) && hasSameTherapy(*data, m_download) &&
-            listsAllRecordings(*data, m_download) && (isFromCard() || isLatestReading(data)))
+        if (data && data->GetSerialNumber() == m_serialNumber && hasSameSessions(*data, m_download) &&
+            hasSameTherapy(*data, m_download) && listsAllRecordings(*data, m_download) &&
+            (isFromCard() || isLatestReading(data)))
             return stored.label;
     }
     return std::nullopt;
@@ -317,7 +318,8 @@ bool Filing::isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) cons
 }
 
 /// A card that lay in a drawer does not bring a former device back: the patient has slept with the present
-/// one since. A device that is new to him becomes the present one, whatever its clock says.
+/// one since. A device that is new to him becomes the present one, whatever its clock says. It is new until
+/// the present one has been read after it: somebody may have kept the patient busy when it was filed.
 bool Filing::isOutdatedCard() const
 {
     DeviceType type = DeviceType::None;
@@ -332,13 +334,14 @@ bool Filing::isOutdatedCard() const
                    session->GetDateTime() <= reading.GetDownloadDateTime();
         });
     };
-    bool isKnown = false, isReplaced = false;
+    bool isKnown = false;
     for (const StoredDownload &reading : m_document.downloads()) {
         const QString serialNumber = reading.data->GetSerialNumber();
+        if (isKnown && serialNumber == present && hasLaterNight(*reading.data))
+            return true;
         isKnown = isKnown || serialNumber == m_serialNumber;
-        isReplaced = isReplaced || (serialNumber == present && hasLaterNight(*reading.data));
     }
-    return isKnown && isReplaced;
+    return false;
 }
 
 /// Filed, AlreadyFiled or Failed.

@@ -32,15 +32,17 @@ std::unique_ptr<CKestoBaseSession> copyOf(const CKestoBaseSession &session)
     return std::unique_ptr<CKestoBaseSession>(dynamic_cast<CKestoBaseSession *>(session.clone().release()));
 }
 
-/// The session that was recorded right before the first one of a later download, when that lies within it.
+/// The last session shown of those recorded before a later download, when the first one of that lies within
+/// it.
 std::unique_ptr<CKestoBaseSession> nightAround(const CKestoBaseData &later, const CKestoBaseData &earlier)
 {
     const std::vector<const CKestoBaseSession *> recorded = later.recorded();
-    for (const auto &night : earlier.sessions().elements())
-        if (!recorded.empty() && night->GetNumber() + 1 == recorded.back()->GetNumber() &&
-            liesWithin(*recorded.back(), *night))
-            return copyOf(*night);
-    return nullptr;
+    const CKestoBaseSession *night = nullptr;
+    for (const auto &session : earlier.sessions().elements())
+        if (!recorded.empty() && session->GetNumber() < recorded.back()->GetNumber() &&
+            (!night || session->GetNumber() > night->GetNumber()))
+            night = session.get();
+    return night && liesWithin(*recorded.back(), *night) ? copyOf(*night) : nullptr;
 }
 
 } // namespace
@@ -64,10 +66,14 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
         m_firstCompliance = other->m_firstCompliance;
     m_notes += other->m_notes;
 
-    std::unique_ptr<CKestoBaseSession> night = nightAround(*other, *this);
+    const std::unique_ptr<CKestoBaseSession> night = nightAround(*other, *this);
     m_sessions.AddAllFrom(other->m_sessions);
-    if (night)
-        m_sessions.Add(std::move(night));
+    if (night) { // it goes before its naps, but not before what was recorded after them
+        m_sessions.Add(*night);
+        for (const auto &session : other->m_sessions.elements())
+            if (!liesWithin(*session, *night))
+                m_sessions.Add(*session);
+    }
     for (const auto &session : other->m_invalidSessions)
         AddInvalidSession(copyOf(*session));
     m_settings.AddAllFrom(other->m_settings);

@@ -6,12 +6,14 @@
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/memory_card.h"
 #include "tests/support/test_home.h"
 
 #include <deque>
 #include <gtest/gtest.h>
+#include <optional>
 
 namespace
 {
@@ -266,6 +268,7 @@ struct Reading {
     const char *device = "A";
     int meter = 0; ///< in minutes; unless given 8 hours a night
     std::function<void(DeviceDescription &)> change{};
+    bool patientIsBusy = false; ///< another computer is working on him
 
     std::shared_ptr<CKestoBaseData> of(DeviceType type) const
     {
@@ -352,6 +355,30 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          {{3, 7}, {.nights = 1, .pressure = 8, .card = true, .device = "B", .change = firstDate}},
          "B",
          8},
+        {"the same, and his record busy at first",
+         {{3, 7},
+          {.nights = 1,
+           .pressure = 8,
+           .card = true,
+           .date = march(5),
+           .result = FiledInPart,
+           .device = "B",
+           .change = firstDate,
+           .patientIsBusy = true},
+          {.nights = 1,
+           .pressure = 8,
+           .card = true,
+           .date = march(5),
+           .result = AlreadyFiled,
+           .device = "B",
+           .change = firstDate}},
+         "B",
+         8},
+        {"two devices whose only night has no date, both by card",
+         {{.nights = 1, .card = true, .change = noDate},
+          {.nights = 1, .card = true, .device = "B", .change = noDate}},
+         "B",
+         6},
         {"a new device by card, a night of the former one years ahead",
          {{.nights = 3, .change = ahead}, {.nights = 4, .pressure = 8, .card = true, .device = "B"}},
          "B",
@@ -369,8 +396,12 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
             startAgain();
             answers.acceptsHolder = true;
             answers.choices.assign(test.readings.size(), toP1);
-            for (const Reading &reading : test.readings)
+            for (const Reading &reading : test.readings) {
+                std::optional<LockedElsewhere> other;
+                if (reading.patientIsBusy)
+                    other.emplace(root + "/P1_KV");
                 EXPECT_EQ(file(reading.of(type)), reading.result) << reading.nights;
+            }
             EXPECT_EQ(deviceOf("P1"), test.device);
             EXPECT_EQ(holderOf(test.device), "P1");
             CKestoAutoSettings present;
