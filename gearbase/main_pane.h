@@ -74,6 +74,7 @@ public:
     virtual void firstShown() {}
     /// True: busy; the request returns through cardReadingEnded().
     virtual bool holdBack(Request) { return false; }
+    /// Asks the user if need be; before the connection to a device ends at his wish, too.
     virtual bool mayCloseWindow() { return true; }
     /// The last call before deletion.
     virtual void aboutToBeReplaced() {}

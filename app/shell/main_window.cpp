@@ -175,11 +175,12 @@ void CMainFrame::endAtOnce()
     QApplication::exit();
 }
 
-/// Nothing is broken off in the middle: not the opening of a link, a filing or an open question.
+/// Nothing is broken off in the middle: not the opening of a link, a filing or an open question. The view is
+/// asked before the connection ends.
 void CMainFrame::closeEvent(QCloseEvent *event)
 {
     const bool isBusy = m_requests.isRunning() || isBoxOpen();
-    if (isBusy || endConnection() == Answer::Refused || !m_view->mayCloseWindow()) {
+    if (isBusy || !m_view->mayCloseWindow() || endConnection() == Answer::Refused) {
         event->ignore();
         return;
     }
@@ -258,7 +259,7 @@ Answer CMainFrame::navigate(Request request, Page page)
 {
     if (m_view->holdBack(request))
         return Answer::Done;
-    if (endConnection() == Answer::Refused)
+    if (leaveConnection() == Answer::Refused)
         return Answer::Refused;
     showPatientManagerView();
     return m_view->showPage(page) ? Answer::Done : Answer::Refused;
@@ -296,7 +297,7 @@ Answer CMainFrame::toggleConnection()
     if (m_view->holdBack(Request::ConnectDevice))
         return Answer::Done;
     if (m_connection.state() != DeviceConnection::State::None) {
-        const Answer answer = endConnection();
+        const Answer answer = leaveConnection();
         if (answer == Answer::Ended)
             m_view->showPage(Page::Start);
         return answer;
@@ -324,6 +325,13 @@ Answer CMainFrame::endConnection()
     showPatientManagerView();
     m_taskBar->select(Request::None);
     return Answer::Ended;
+}
+
+/// As the user wishes, unless the device's view has something running that he would rather keep.
+Answer CMainFrame::leaveConnection()
+{
+    const bool isInUse = m_connection.state() == DeviceConnection::State::InUse;
+    return isInUse && !m_view->mayCloseWindow() ? Answer::Refused : endConnection();
 }
 
 void CMainFrame::showDevice(DEVICE_TYPE_HARDWARE type)

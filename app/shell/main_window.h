@@ -92,6 +92,7 @@ private:
 
     // Connection
     Answer endConnection();
+    Answer leaveConnection();
     void showDevice(DEVICE_TYPE_HARDWARE type);
     void connectionFailed(Txt message);
     void leaveDevice();

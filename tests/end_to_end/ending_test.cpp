@@ -83,7 +83,14 @@ TEST_F(EndedBySystem, NothingIsWrittenWithoutAnAnswer)
     EXPECT_TRUE(device.writes().isEmpty());
 }
 
-TEST_F(EndedBySystem, ARecordingGetsItsDurations)
+/// Also while the program asks whether the recording may end.
+class RecordingEndedBySystem : public EndedBySystem, public testing::WithParamInterface<bool>
+{
+};
+
+INSTANTIATE_TEST_SUITE_P(UnderTheQuestion, RecordingEndedBySystem, testing::Bool());
+
+TEST_P(RecordingEndedBySystem, GetsItsDurations)
 {
     device.holdTime();
     const auto record = [this] {
@@ -91,9 +98,20 @@ TEST_F(EndedBySystem, ARecordingGetsItsDurations)
         click("startRecording");
         device.advance(10s);
     };
+    bool isLeaving = false, isAsked = false;
+    person.answers["yes"] = [&](QDialog &) {
+        isAsked = true;
+        return "";
+    };
     const QString folder = AppFolders::inHome("DATA");
-    const auto isRecording = [&] { return QFileInfo(folder + "/REF00007.FLW").size() >= 250; };
-    run(record, &QCoreApplication::quit, isRecording); // as the log-out does
+    const auto isDue = [&] {
+        if (QFileInfo(folder + "/REF00007.FLW").size() < 250)
+            return false;
+        if (GetParam() && !std::exchange(isLeaving, true))
+            QTimer::singleShot(0, window.get(), [this] { press("patients"); });
+        return isAsked == GetParam();
+    };
+    run(record, &QCoreApplication::quit, isDue); // as the log-out does
     EXPECT_GE(ProfileFile(folder + "/REF00007.INI").number("Start Record", "Real Record Duration", -1), 10);
 }
 

@@ -52,7 +52,8 @@ QWidget *buildGroup(Txt title, std::initializer_list<QLayout *> stacks)
 
 } // namespace
 
-CKestoInfosErrorsDlg::CKestoInfosErrorsDlg(const CKestoBaseData &data, QWidget *parent) : CQDVDialog(parent)
+CKestoInfosErrorsDlg::CKestoInfosErrorsDlg(const CKestoBaseData &data, QWidget *parent, bool isKnown)
+    : CQDVDialog(parent)
 {
     QLayout *infos = buildStack(Txt::StackOfInformations, "infos", data.GetInfosStackCount(),
                                 [&](int i) { return data.GetInfoAt(i); });
@@ -73,4 +74,7 @@ CKestoInfosErrorsDlg::CKestoInfosErrorsDlg(const CKestoBaseData &data, QWidget *
     layout->addLayout(groups, 1);
     layout->addWidget(addButtons(Txt::OK, Txt{}));
     resize(1000, 520);
+    if (!isKnown)
+        for (QListWidget *list : findChildren<QListWidget *>())
+            list->clear();
 }

@@ -9,6 +9,6 @@ class CKestoInfosErrorsDlg : public CQDVDialog
 {
     Q_OBJECT
 public:
-    /// The data are read during this call only.
-    explicit CKestoInfosErrorsDlg(const CKestoBaseData &data, QWidget *parent = nullptr);
+    /// The data are read during this call only. The lists stay empty when nobody knows what the device holds.
+    explicit CKestoInfosErrorsDlg(const CKestoBaseData &data, QWidget *parent = nullptr, bool isKnown = true);
 };

@@ -17,7 +17,7 @@ public:
     virtual void OnWorkerData(const WorkerResult &result) = 0;
     /// The device is known now.
     virtual void PreparePage() = 0;
-    /// Asked on Cancel and Back; a page that records asks the user.
+    /// Asked before the user leaves the page, by whatever way; a page that records asks him.
     virtual bool mayLeave() { return true; }
     /// On every way out, also a failed link and the end of the program; asks nothing.
     virtual void left() {}

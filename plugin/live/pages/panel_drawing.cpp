@@ -7,6 +7,7 @@
 
 #include <QPainter>
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -165,22 +166,16 @@ int deviceKeyAt(const QPoint &place, Qt::KeyboardModifiers modifiers)
     return 0;
 }
 
-void paintDeviceKeys(QPainter &painter, std::optional<QPoint> pointer, bool isPressed)
+void paintDeviceKeyAt(QPainter &painter, const QPoint &place, bool isPressed)
 {
+    const auto key = std::ranges::find_if(keys, [&](const Key &each) { return each.area.contains(place); });
+    if (key == keys.end())
+        return;
     painter.save();
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setFont(look::font(look::smallText));
-    for (const Key &key : keys) {
-        const QRect face = key.area.adjusted(0, 0, 0, -2); // above its shadow
-        const bool standsOut = pointer && key.area.contains(*pointer);
-        if (standsOut) {
-            painter.setPen(QPen(look::accent, 1.25));
-            painter.setBrush(isPressed ? look::selection : look::hover);
-            painter.drawRoundedRect(face, 9, 9);
-        }
-        painter.setPen(standsOut ? look::accent : look::mutedText);
-        painter.drawText(face, Qt::AlignCenter, keyCode(key.mask));
-    }
+    painter.setPen(QPen(look::accent, 1.25));
+    painter.setBrush(isPressed ? look::selection : look::hover);
+    painter.drawRoundedRect(key->area.adjusted(0, 0, 0, -2), 9, 9); // above its shadow
     painter.restore();
 }
 

@@ -5,8 +5,6 @@
 #include <QPoint>
 #include <QRect>
 
-#include <optional>
-
 class CKestoAutoData;
 class CKestoAutoSettings;
 class CMyOleDateTime;
@@ -23,9 +21,9 @@ void paintBluetoothLight(QPainter &painter, bool isLinkGood);
 
 /// The mask by which the device knows the key at that place; 0 where there is none.
 int deviceKeyAt(const QPoint &place, Qt::KeyboardModifiers modifiers);
-/// Each key bears its code: what it does is the device's own business. The key at `pointer` stands out.
-void paintDeviceKeys(QPainter &painter, std::optional<QPoint> pointer, bool isPressed);
-/// Empty where there is no key.
+/// The key at that place, under the pointer.
+void paintDeviceKeyAt(QPainter &painter, const QPoint &place, bool isPressed);
+/// Has the code of the key: what it does is the device's own business. Empty where there is no key.
 QString deviceKeyTip(const QPoint &place);
 
 /// A communication box reports its sections in turn, and keeps its own name meanwhile.

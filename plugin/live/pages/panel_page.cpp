@@ -150,7 +150,8 @@ void Page_MainView::paintEvent(QPaintEvent *event)
     painter.drawText(deviceFront.topLeft() - QPoint(0, 14),
                      m_isPrepared ? m_data.GetDeviceTypeLabel() : text(Txt::CorvaneDevice));
     paintDeviceFront(painter, m_data.currentSettings(), m_clock);
-    paintDeviceKeys(painter, m_pointer, m_isPressed);
+    if (m_pointer)
+        paintDeviceKeyAt(painter, *m_pointer, m_isPressed);
     if (!m_bluetoothAddress.isEmpty())
         paintBluetoothLight(painter, m_linkGood);
     if (m_isPrepared)

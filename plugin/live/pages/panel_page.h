@@ -4,6 +4,7 @@
 #include "plugin/live/pages/live_page.h"
 
 #include <map>
+#include <optional>
 
 class MyButton;
 class QCheckBox;

@@ -27,6 +27,12 @@ auto lengthOf(const DeviceSession &session)
                       session.getucDureeSeanceManquanteSeconde(), session.GetState());
 }
 
+/// Between two sessions a device keeps nothing in the record but the way to the last one.
+bool holdsSession(const DeviceSession &record)
+{
+    return record.GetDateTime().isSet() || record.Get1mnBlocNumber() > 0;
+}
+
 } // namespace
 
 CDisplaySessionView::CDisplaySessionView(const CKestoAutoData &data, quint16 language, QWidget *parent)
@@ -132,16 +138,23 @@ QString CDisplaySessionView::titleOf(int number) const
     return m_data.GetDeviceTypeLabel() + ' ' + text(Txt::Session) + QString::number(number);
 }
 
+/// When the session ends, its last picture stays.
 void CDisplaySessionView::showSessionInProgress(const QByteArray &record)
 {
     const CKestoAutoSettings &settings = m_data.currentSettings();
-    const int number = static_cast<int>(settings.GetSessionCount());
-    auto session = decodeSession(m_data, number, record, m_headerWords, m_currentSessionSize);
-    const QString title = titleOf(number) + " - " +
-                          text(settings.IsComplianceActivated() ? Txt::ComplianceON : Txt::ComplianceOFF);
-    if (m_session && lengthOf(*m_session) == lengthOf(*session) && title == m_caption.title)
+    auto session = decodeSession(m_data, static_cast<int>(settings.GetSessionCount()), record, m_headerWords,
+                                 m_currentSessionSize);
+    const bool hasEnded = !holdsSession(*session);
+    const DeviceSession *shown = hasEnded ? m_session.get() : session.get();
+    if (!shown)
         return;
-    m_session = std::move(session);
+    const bool isRecorded = !hasEnded && settings.IsComplianceActivated();
+    const QString title = titleOf(static_cast<int>(shown->GetNumber())) + " - " +
+                          text(isRecorded ? Txt::ComplianceON : Txt::ComplianceOFF);
+    if (m_session && lengthOf(*m_session) == lengthOf(*shown) && title == m_caption.title)
+        return;
+    if (!hasEnded)
+        m_session = std::move(session);
     m_caption.title = title;
     update();
 }

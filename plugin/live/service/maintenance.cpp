@@ -60,13 +60,15 @@ void OnMaintenance(CommandContext &context, const std::function<void()> &returnT
 
 void showStacks(CommandContext &context)
 {
+    bool isRead = false;
     try {
         ReadInfoErrorStacks(context);
+        isRead = true;
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
         context.tell(text(error.message()));
     }
-    CKestoInfosErrorsDlg dialog(context.data, context.dialogParent());
+    CKestoInfosErrorsDlg dialog(context.data, context.dialogParent(), isRead);
     context.accepts(dialog);
 }

@@ -102,7 +102,7 @@ std::function<void()> CKestoAutoDevice::eraser()
 void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
 {
     const QPointer<CKestoAutoDevice> self(this);
-    bool hasWritten = false;
+    Txt obstacle{};
     const bool isDone = runCommand([&](LinkHold &hold) {
         if (asks) {
             MsgDlg question(window());
@@ -117,15 +117,17 @@ void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
         const auto erase = [&](CKestoAutoProtocol &protocol) {
             CKestoAutoSettings state;
             protocol.ReadDeviceCurrentConfiguration(state);
-            hasWritten = (state.IsOnline() && state.IsComplianceActivated()) ||
-                         protocol.ReadSRAMSizeAdr().writePosition != writePosition;
-            if (!hasWritten)
+            if (state.IsOnline() && state.IsComplianceActivated())
+                obstacle = Txt::NotErasedSessionRunning;
+            else if (protocol.ReadSRAMSizeAdr().writePosition != writePosition)
+                obstacle = Txt::NotErasedNewSession;
+            else
                 protocol.EraseSession();
         };
         hold.run([&, serialNumber = m_data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
             withSameDevice(protocol, serialNumber, erase);
         });
     });
-    if (isDone && hasWritten)
-        Notifier::current().tell(text(Txt::OperationAborted));
+    if (isDone && obstacle != Txt{})
+        Notifier::current().tell(text(obstacle));
 }

@@ -43,6 +43,11 @@ CKestoAutoDevice::~CKestoAutoDevice()
 
 // Pages
 
+bool CKestoAutoDevice::mayCloseWindow()
+{
+    return shownPage()->mayLeave();
+}
+
 Back CKestoAutoDevice::goBack()
 {
     if (shownPage() == m_panel)

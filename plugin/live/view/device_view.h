@@ -29,6 +29,7 @@ public:
 
     QWidget *pane() override { return this; }
     void setLinkWorker(ProtocolRSThread *worker) override;
+    bool mayCloseWindow() override;
     void aboutToBeReplaced() override { stopWorker(); }
     Back goBack() override;
     void runExpertKey(ExpertKey key) override;

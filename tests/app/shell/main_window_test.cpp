@@ -159,6 +159,19 @@ TEST_F(MainWindow, LeavesAViewOnlyWhenItsPageAgrees)
     }
     EXPECT_TRUE(journal.isEmpty());
     EXPECT_TRUE(device.frames().isEmpty());
+
+    ScriptedView::scripts.clear();
+    connectDevice();
+    journal.clear();
+    ScriptedView::scripts["device"].staysOnPage = true;
+    for (const char *button : {"settings", "patients", "connection", "memoryCard"}) {
+        press(button);
+        EXPECT_TRUE(isSelected("connection")) << button;
+    }
+    EXPECT_FALSE(window->close());
+    EXPECT_TRUE(journal.isEmpty());
+    window->endDeviceSession(); // asks nothing
+    EXPECT_TRUE(comes("device: replaced"));
 }
 
 // The connection

@@ -42,7 +42,7 @@ public:
             script().onFirstShown(m_shell);
     }
     bool holdBack(Request) override { return script().isBusy; }
-    bool mayCloseWindow() override { return !script().isBusy; }
+    bool mayCloseWindow() override { return !script().isBusy && !script().staysOnPage; }
     void aboutToBeReplaced() override { note("replaced"); }
     bool showPage(Page page) override
     {

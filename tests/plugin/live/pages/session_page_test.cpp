@@ -208,6 +208,18 @@ TEST_P(SessionPage, FollowsTheSessionInProgressRoundTheEndOfTheRing)
     EXPECT_GT(page()->session()->GetCurveData(0, 44), 0);
     expectReadsInsideRingOrHeader();
 
+    view->run([](CommandContext &context) {
+        context.hold.run([](CKestoAutoProtocol &protocol) {
+            CKestoAutoSettings settings;
+            protocol.ReadDeviceCurrentConfiguration(settings);
+            settings.SetOnline(false);
+            protocol.WriteConfiguration(settings);
+        });
+    });
+    EXPECT_TRUE(QTest::qWaitFor([this] { return page()->title().endsWith("OFF"); }, patience));
+    EXPECT_TRUE(page()->title().endsWith(" Session1 - Compliance OFF"));
+    EXPECT_TRUE(reaches(45));
+
     device.fail(Fault::Closed);
     ASSERT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
     EXPECT_EQ(notifier->messages().size(), 1u);

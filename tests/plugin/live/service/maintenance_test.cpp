@@ -1,5 +1,6 @@
 #include "tests/plugin/live/commands/device_command.h"
 
+#include <QListWidget>
 #include <QPlainTextEdit>
 
 namespace
@@ -108,6 +109,20 @@ TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
     hidden({choose("advanced"), "ok", choose("lastSettings"), readListing(listing = {}), "cancel"});
     EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
     EXPECT_FALSE(listing.isEmpty()) << "the menu has come back";
+}
+
+TEST_P(Servicing, SaysNothingOfStacksThatCannotBeRead)
+{
+    device.setAnswer('n', [](const QByteArray &) { return QByteArray("@03"); });
+    int lines = -1;
+    const auto count = [&](QDialog &box) {
+        lines = 0;
+        for (const QListWidget *list : box.findChildren<QListWidget *>())
+            lines += list->count();
+    };
+    hidden({choose("stacks"), {count, "ok"}, "cancel"});
+    EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
+    EXPECT_EQ(lines, 0);
 }
 
 TEST_P(Servicing, TheConsoleShowsAnswersButNoKey)

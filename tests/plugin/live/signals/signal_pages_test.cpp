@@ -108,6 +108,8 @@ TEST_P(SignalPagesOfAFamily, RecordTheBlocksThatWereSentAndFillTheGap)
     pressInNextBox("no");
     press("leave");
     EXPECT_FALSE(showsPanel());
+    pressInNextBox("no");
+    EXPECT_FALSE(view->mayCloseWindow());
     const QByteArray expected =
         flowOfBlock(0) + QByteArray("\xFA\x05").repeated(125) + flowOfBlock(2) + flowOfBlock(3);
     device.advance(10s);

@@ -76,8 +76,8 @@ TEST_F(LiveWindow, ErasesOnlyWhatHasBeenReadAndFiled)
         if (erase)
             erase();
         EXPECT_EQ(device.writes().join(), expected.writes);
-        EXPECT_EQ(notifier->messages(),
-                  expected.hasRecorded ? std::vector{text(Txt::OperationAborted)} : std::vector<QString>());
+        EXPECT_EQ(notifier->messages(), expected.hasRecorded ? std::vector{text(Txt::NotErasedNewSession)}
+                                                             : std::vector<QString>());
         EXPECT_EQ(shell.sessionsEnded, 0);
     }
 
@@ -103,7 +103,7 @@ TEST_F(LiveWindow, DoesNotEraseASessionInProgress)
     ASSERT_TRUE(download());
     shell.downloads.front().eraseSource();
     EXPECT_TRUE(device.writes().isEmpty());
-    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::OperationAborted)});
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NotErasedSessionRunning)});
 }
 
 TEST_F(LiveWindow, NeitherFilesNorErasesWhenAnotherDeviceIsPluggedIn)
@@ -222,6 +222,20 @@ TEST_F(LiveWindow, DropsADownloadThatIsCancelled)
     EXPECT_TRUE(shell.downloads.empty());
     EXPECT_TRUE(notifier->messages().empty());
     EXPECT_EQ(shell.sessionsEnded, 0);
+}
+
+TEST_F(LiveWindow, TheKeysOfTheDeviceAreBlankAndTheirTipsHaveTheCodes)
+{
+    connectLink();
+    auto *panel = control<Page_MainView>("panel");
+    for (const auto &[key, code] : {std::pair(QRect(65, 175, 60, 40), "800"), {{280, 230, 40, 40}, "004"}}) {
+        const QImage face = panel->grab(key.adjusted(10, 10, -10, -10)).toImage();
+        QImage blank = face;
+        blank.fill(face.pixelColor(0, 0));
+        EXPECT_EQ(face, blank) << code;
+        QTest::mouseMove(panel, key.center());
+        EXPECT_TRUE(panel->toolTip().contains(code));
+    }
 }
 
 TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
