@@ -22,7 +22,8 @@ FilingQuestions::Answer FilingDialogs::choosePatient(const std::vector<CPUIDIden
     CMgrComplianceDlg dialog(m_window);
     for (const CPUIDIdentity &patient : patients)
         dialog.AddPuid({patient.puid, patient.GetDisplayName()});
-    dialog.exec();
+    if (dialog.exec() != QDialog::Accepted)
+        return {};
     switch (dialog.GetMode()) {
     case CMgrComplianceDlg::Mode::NewPatient:
         return {Choice::NewPatient, {}};

@@ -1,6 +1,7 @@
 #include "app/shell/end_requests.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
+#include "gearbase/dialogs/card/patient_matching.h"
 #include "tests/end_to_end/running_program.h"
 #include "tests/support/box_script.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -80,6 +81,21 @@ TEST_F(EndedBySystem, NothingIsWrittenWithoutAnAnswer)
         return box && box->findChild<QWidget *>("row0");
     };
     run([this] { click("settings"); }, [] { ::raise(SIGHUP); }, isAsked);
+    EXPECT_TRUE(device.writes().isEmpty());
+}
+
+TEST_F(EndedBySystem, NothingIsFiledWithoutAnAnswer)
+{
+    person.leave();
+    const auto isAsked = [] {
+        return qobject_cast<CMgrComplianceDlg *>(QApplication::activeModalWidget()) != nullptr;
+    };
+    const auto askTwice = [] {
+        ::raise(SIGTERM);
+        ::raise(SIGINT);
+    };
+    run([this] { click("download"); }, askTwice, isAsked);
+    EXPECT_EQ(sessionsOnDisk(), 0);
     EXPECT_TRUE(device.writes().isEmpty());
 }
 

@@ -10,14 +10,19 @@ SettingsTable SettingsTable::of(const CKestoBaseSettings &settings, const CKesto
 {
     SettingsTable table;
     settings.GetStrSettings(table.lines, groups);
-    if (!former)
-        return table;
-    std::vector<QString> before;
-    former->GetStrSettings(before, groups);
-    const auto same = std::ranges::stable_partition(
-        table.lines, [&](const QString &line) { return std::ranges::count(before, line) == 0; });
-    table.changed = table.lines.size() - same.size();
+    if (former)
+        table.compareWith(*former, groups);
     return table;
+}
+
+void SettingsTable::compareWith(const CKestoBaseSettings &former, std::uint32_t groups)
+{
+    std::vector<QString> before;
+    former.GetStrSettings(before, groups);
+    const auto same =
+        std::stable_partition(lines.begin() + static_cast<std::ptrdiff_t>(changed), lines.end(),
+                              [&](const QString &line) { return std::ranges::count(before, line) == 0; });
+    changed = static_cast<std::size_t>(same - lines.begin());
 }
 
 void SettingsTable::addChanged(const std::vector<QString> &more)

@@ -16,6 +16,8 @@ struct SettingsTable {
     /// One line for each value of the groups. Without a `former` record none counts as changed.
     static SettingsTable of(const CKestoBaseSettings &settings, const CKestoBaseSettings *former,
                             std::uint32_t groups);
+    /// Lines that read otherwise in `former` count as changed, too.
+    void compareWith(const CKestoBaseSettings &former, std::uint32_t groups);
     void addChanged(const std::vector<QString> &more);
 
     /// Asks whether to continue; true for OK.

@@ -187,6 +187,7 @@ using Order = std::span<const Field>;
 // be a prescription that nobody has seen.
 constexpr std::array pressureGroup{setPressure,     minPressure, maxPressure, rampStart,
                                    PresMaxCmdPause, mode,        memory};
+constexpr std::size_t pressuresOfGroup = 5;
 constexpr std::array rampGroup{rampTime, maxRampTime, flags};
 constexpr std::array bilevelPressureGroup{Block::SetPressure,
                                           Block::RampStartPressure,
@@ -237,12 +238,28 @@ std::uint8_t sumOf(Order order, const Settings &settings)
                            });
 }
 
+bool isSame(Order group, const Settings &before, const Settings &after)
+{
+    return std::ranges::all_of(group,
+                               [&](const Field &field) { return field.get(before) == field.get(after); });
+}
+
 bool takeIfChanged(Order group, const Settings &before, const Settings &after, Settings &held)
 {
     QByteArray changed;
-    const auto isSame = [&](const Field &field) { return field.get(before) == field.get(after); };
-    return std::ranges::all_of(group, isSame) ||
-           (encode(group, after, changed) && decode(group, changed, held));
+    return isSame(group, before, after) || (encode(group, after, changed) && decode(group, changed, held));
+}
+
+/// Who only switches detectors of the automatic mode may not have seen the pressures: those held stay, and a
+/// fixed one has no use for detectors.
+bool takePressures(const Settings &before, const Settings &after, Settings &held)
+{
+    const Order group(pressureGroup);
+    const bool isDetectorSwitched = before.GetModeAutoCPAP() != 0 && after.GetModeAutoCPAP() != 0 &&
+                                    isSame(group.first(pressuresOfGroup), before, after);
+    if (!isDetectorSwitched)
+        return takeIfChanged(group, before, after, held);
+    return held.GetModeAutoCPAP() == 0 || takeIfChanged(group.subspan(pressuresOfGroup), before, after, held);
 }
 
 /// Each by itself.
@@ -396,9 +413,8 @@ bool CKestoAutoSettings::takeChanges(const CKestoAutoSettings &before, const CKe
         held.mirrorBlock();
         fits = takeOnes(bilevelAdvancedOrder) && takeOnes(bilevelFlowLimitationOrder);
     } else {
-        fits = takeIfChanged(pressureGroup, before, after, held) &&
-               takeIfChanged(rampGroup, before, after, held) && takeOnes(advancedOrder) &&
-               takeOnes(flowLimitationOrder) && takeOnes(titrationOrder);
+        fits = takePressures(before, after, held) && takeIfChanged(rampGroup, before, after, held) &&
+               takeOnes(advancedOrder) && takeOnes(flowLimitationOrder) && takeOnes(titrationOrder);
     }
     if (!fits || !takeOnes(std::array{maskLeak, calibration}) || !takeOnes(userOrder))
         return false;

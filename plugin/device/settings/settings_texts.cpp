@@ -80,6 +80,11 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
         for (const auto &[label, value] : bilevelPrescriptionStrings())
             lines.push_back(label + g_LabelSeparator + value);
     }
+    // Up to which the patient may set his ramp: the line of a timed ramp of an auto-CPAP device says it.
+    if (groups & Pressures && (IsBilevel() || (!IsAutoRampActivated() && GetRampTime() == 0)))
+        add(Txt::MaxRampTime,
+            withUnitIf(true, IsBilevel() ? GetPairoMaxRampTime() : static_cast<int>(GetMaxRampTime()),
+                       Txt::Min_2284));
     if (groups & Humidifier)
         add(Txt::Humidifier, getHumidifierString());
     if (groups & Circuit)

@@ -83,14 +83,16 @@ bool CommandContext::ConfirmDeviceChange(const QString &first, const QString &se
     return answer == BoxResult::Ok;
 }
 
-bool CommandContext::confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after) const
+bool CommandContext::confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after,
+                                     const CKestoAutoSettings &opening) const
 {
-    CKestoAutoSettings written = data.currentSettings();
+    const CKestoAutoSettings held = data.currentSettings();
+    CKestoAutoSettings written = held, former = held;
     takeChanges(written, before, after);
-    CKestoAutoSettings former = written;
-    takeChanges(former, after, before);
-    SettingsTable table = SettingsTable::of(written, &former, written.linkGroups());
-    table.addChanged(changedParameters(former, written, data.defaultSettings()));
+    takeChanges(former, before, opening);
+    SettingsTable table = SettingsTable::of(written, &held, written.linkGroups());
+    table.compareWith(former, written.linkGroups());
+    table.addChanged(changedParameters(held, written, data.defaultSettings()));
     const bool isConfirmed =
         table.isConfirmed(Txt::WarningYouAreAboutToChangeDevice, "device-settings-warning", dialogParent());
     requireWindow();

@@ -40,8 +40,10 @@ struct CommandContext {
     bool ConfirmDeviceChange(const QString &first, const QString &second,
                              Change change = Change::Keeps) const;
     /// The table of what writeSettings() would write over the current settings, which the panel's readings
-    /// keep up to date; true for OK.
-    bool confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after) const;
+    /// keep up to date; true for OK. What the device does not hold yet stands out, and what differs from
+    /// `opening`, to which Cancel goes back.
+    bool confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after,
+                         const CKestoAutoSettings &opening) const;
     /// A plain box.
     void tell(const QString &message) const;
     void ShowOperationDone() const { tell(text(Txt::OperationDone)); }

@@ -131,7 +131,7 @@ void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
         return;
     context.readSettings(); // no panel has been read meanwhile
     context.hold.resume();
-    const CKestoAutoSettings &wanted = context.confirmSettings(opening, closing) ? closing : opening;
+    const CKestoAutoSettings &wanted = context.confirmSettings(applied, closing, opening) ? closing : opening;
     if (wanted.IsSameBilevelSettings(applied))
         return;
     context.writeSettings(applied, wanted);

@@ -75,7 +75,7 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
     if (!context.accepts(dialog))
         return;
     const CKestoAutoSettings edited = dialog.GetNewSettings();
-    if (!context.confirmSettings(before, edited)) {
+    if (!context.confirmSettings(before, edited, before)) {
         MsgDlg(context.dialogParent()).DoModal(Txt::Warning, Txt::OperationAborted);
         return;
     }

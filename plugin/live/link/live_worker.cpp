@@ -190,10 +190,12 @@ void LiveWorker::run(DevicePanel &panel)
         std::unique_lock lock(m_mutex);
         const std::optional<int> key = std::exchange(m_waitingKey, {});
         lock.unlock();
-        if (key)
+        if (key) {
+            requireDevice(m_protocol, panel.settings.GetSerialNumber());
             holdKey(*key);
-        else
+        } else {
             readPanel(panel.settings, readings);
+        }
     } catch (const ProtocolException &error) {
         if (!m_protocol.BTIsIgnoredException(error))
             throw;

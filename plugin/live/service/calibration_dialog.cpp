@@ -210,14 +210,15 @@ void CDlgCalibration::tick()
                 showReadings(result->readings);
             else if (edit && !result->isWritten)
                 m_editFailure = error->message(); // no box here: a command may be waiting for this tick
-        });
+        },
+        edit ? Poll::Writes : Poll::Reads);
 }
 
 void CDlgCalibration::write(const Values &values)
 {
     m_held.reset();
     m_editFailure.reset();
-    exchange([&](CKestoAutoProtocol &protocol) { writeValues(protocol, values); });
+    change([&](CKestoAutoProtocol &protocol) { writeValues(protocol, values); });
     showHeld(values);
 }
 
@@ -231,7 +232,7 @@ void CDlgCalibration::calibrateOffsets()
     }
     SensorFaults faults;
     m_held.reset();
-    exchange([&](CKestoAutoProtocol &protocol) { faults = protocol.AutoCalibration(); });
+    change([&](CKestoAutoProtocol &protocol) { faults = protocol.AutoCalibration(); });
     MsgDlg(this).DoModal(
         Txt::Warning, text(faults.pressure ? Txt::PressureSensorFaulty : Txt::PressureSensorAdjusted), " ",
         text(faults.flow ? Txt::FlowSensorFaulty : Txt::FlowSensorAdjusted), Buttons::OkCancel);

@@ -33,7 +33,7 @@ void OnSendRSCommand(CommandContext &context)
     if (!command.startsWith('@'))
         return context.tell(text(Txt::IncorrectFormat));
     QString shown;
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    context.change([&](CKestoAutoProtocol &protocol) {
         if (command.startsWith("@M")) {
             shown = accessoryAnswerWithoutKey(protocol.ReadSPO2AndAccessoryProperty());
             return;

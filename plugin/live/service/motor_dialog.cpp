@@ -196,7 +196,7 @@ bool CKestoAutoDlgMotorParam::write()
         ++field;
     }
     m_deviceSetPointType = -1; // unknown until it has been read back
-    exchange([&](CKestoAutoProtocol &protocol) {
+    change([&](CKestoAutoProtocol &protocol) {
         protocol.WriteMotorParam(motor);
         Clock::sleep(500ms);
     });
@@ -275,7 +275,7 @@ void CKestoAutoDlgMotorParam::sendSetPoint()
     if (!pressure)
         return;
     CKestoAutoSettings settings = m_settings;
-    exchange([&](CKestoAutoProtocol &protocol) {
+    change([&](CKestoAutoProtocol &protocol) {
         protocol.ReadDeviceCurrentConfiguration(settings);
         writePressure(protocol, settings, *pressure);
         Clock::sleep(100ms);
@@ -290,7 +290,7 @@ void CKestoAutoDlgMotorParam::switchBlower(bool on)
         m_readings->clearTraces();
     else
         endProgramme();
-    exchange([on](CKestoAutoProtocol &protocol) {
+    change([on](CKestoAutoProtocol &protocol) {
         CKestoAutoSettings settings;
         protocol.ReadDeviceCurrentConfiguration(settings);
         if (on && settings.IsOnline())
@@ -359,7 +359,8 @@ void CKestoAutoDlgMotorParam::tick()
                 return endWith(std::make_exception_ptr(*error));
             m_settings = result->settings;
             m_readings->add(result->readings);
-        });
+        },
+        pressure ? Poll::Writes : Poll::Reads);
 }
 
 void OnMotorParameters(CommandContext &context)

@@ -35,11 +35,12 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
     return isFinished;
 }
 
-/// After it the device may not know its own number any more.
+/// After it the device may not know its own number any more: the steps behind it go by the one it has then.
 bool stopEraseAndSetClock(CommandContext &context, Erasure what)
 {
     CKestoAutoSettings settings = context.data.currentSettings();
     DeviceClock clock;
+    QString serialNumber;
     const auto stop = context.onSameDevice([&](CKestoAutoProtocol &protocol) {
         readAllSettings(protocol, settings);
         settings.SetOnline(false);
@@ -49,13 +50,15 @@ bool stopEraseAndSetClock(CommandContext &context, Erasure what)
     context.hold.run([&](CKestoAutoProtocol &protocol) {
         stop(protocol);
         protocol.EraseCommand(what);
+        serialNumber = protocol.ReadSerialNumber();
         clock = readClock(protocol);
     });
+    context.data.SetSerialNumber(serialNumber);
     SetHourDlg dialog(clock.time, false, context.dialogParent());
     if (!context.accepts(dialog))
         return false;
     const CMyOleDateTime chosen = dialog.dateTime();
-    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen, false); });
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen, false); });
     return true;
 }
 
@@ -78,28 +81,35 @@ std::optional<SerialNumberAndHours> askSerialNumberAndHours(CommandContext &cont
 
 void write(CommandContext &context, const SerialNumberAndHours &chosen)
 {
-    const auto rename = context.onSameDevice(
-        [&](CKestoAutoProtocol &protocol) { protocol.WriteSerialNumber(chosen.serialNumber); });
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
-        rename(protocol);
-        protocol.WriteHourMeter(chosen.hours, 0);
+    QString held;
+    context.change([&](CKestoAutoProtocol &protocol) {
+        // Sent once only: when its answer is lost, the device may have its new number already.
+        protocol.SetSpecificTryCount(1);
+        try {
+            protocol.WriteSerialNumber(chosen.serialNumber);
+        } catch (const ProtocolException &) {
+            if (protocol.ReadSerialNumber() != chosen.serialNumber.trimmed())
+                throw;
+        }
+        held = protocol.ReadSerialNumber();
     });
-    context.data.SetSerialNumber(chosen.serialNumber);
+    context.data.SetSerialNumber(held);
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteHourMeter(chosen.hours, 0); });
 }
 
 void writeInventoryNumber(CommandContext &context, const QString &number)
 {
-    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(number); });
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(number); });
 }
 
-bool enterReferenceAndResetUnit(CommandContext &context)
+bool enterReferenceAndResetUnit(CommandContext &context, const QString &serialNumber)
 {
     const std::optional<QString> reference =
-        askPatientReference(context, 'R' + context.data.GetSerialNumber().trimmed().right(7));
+        askPatientReference(context, 'R' + serialNumber.trimmed().right(7));
     if (!reference)
         return false;
     CKestoAutoSettings settings = context.data.currentSettings();
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    context.change([&](CKestoAutoProtocol &protocol) {
         protocol.WritePatientReference(*reference);
         protocol.ReadDeviceUserSettings(settings);
         settings.SetPressureUnit(CPAP_PRESSURE_UNIT::CmH2O);
@@ -123,7 +133,7 @@ bool PrepareForShipping(CommandContext &context)
         if (!number)
             return false;
         writeInventoryNumber(context, *number);
-        return enterReferenceAndResetUnit(context);
+        return enterReferenceAndResetUnit(context, context.data.GetSerialNumber());
     });
 }
 
@@ -133,11 +143,12 @@ bool DeviceSetup(CommandContext &context)
                                      CommandContext::Change::Erases))
         return false;
     context.data.DestroySessions();
-    return changeDevice(context, [&context] {
+    const QString serialNumber = context.data.GetSerialNumber();
+    return changeDevice(context, [&] {
         if (!stopEraseAndSetClock(context, Erasure::Everything))
             return false;
         writeInventoryNumber(context, noInventoryNumber);
-        return enterReferenceAndResetUnit(context);
+        return enterReferenceAndResetUnit(context, serialNumber);
     });
 }
 

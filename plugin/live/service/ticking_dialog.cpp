@@ -34,8 +34,11 @@ void TickingDialog::runOn(CommandContext &context)
         std::rethrow_exception(m_failure);
 }
 
-void TickingDialog::poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done)
+void TickingDialog::poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done,
+                         Poll kind)
 {
+    if (kind == Poll::Writes)
+        exchanges = m_context->onSameDevice(std::move(exchanges));
     m_isPolling = m_context->hold.start(std::move(exchanges), [this, done](std::exception_ptr failure) {
         m_isPolling = false;
         try {

@@ -25,11 +25,15 @@ protected:
     /// Left out while the poll before is under way.
     virtual void tick() = 0;
     /// From tick(). `done` gets the device's error, or null, and opens no box.
-    void poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done);
+    enum class Poll { Reads, Writes };
+    void poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done,
+              Poll kind);
     /// Runs `work`, with its exchanges and boxes, while the ticks rest. A device error is shown and answers
     /// false; the dialog stays.
     bool command(const std::function<void()> &work);
+    /// For reads.
     void exchange(const LiveWorker::Exchanges &exchanges) { context().hold.run(exchanges); }
+    void change(const LiveWorker::Exchanges &exchanges) { context().change(exchanges); }
     /// Closes the dialog and those that it has opened; runOn() throws this.
     void endWith(std::exception_ptr failure);
 

@@ -24,9 +24,10 @@ bool switchToBpap(CommandContext &context)
     // On auto-CPAP devices the bit of that mode means something else.
     if (context.data.currentSettings().IsBilevel()) {
         context.readSettings();
-        CKestoAutoSettings settings = context.data.currentSettings();
+        const CKestoAutoSettings before = context.data.currentSettings(); // which may change under the write
+        CKestoAutoSettings settings = before;
         settings.SetPairoModeBilevel();
-        context.writeSettings(context.data.currentSettings(), settings);
+        context.writeSettings(before, settings);
     }
     return true;
 }

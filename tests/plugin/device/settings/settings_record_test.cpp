@@ -248,9 +248,11 @@ TEST(SettingsRecord, BilevelRows)
                                    "Inspiratory Sensitivity [IT] : 5",
                                    "Expiratory Sensitivity [ET] : 5",
                                    "Ramp : disabled"};
-    EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto), prescription);
+    EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto),
+              prescription + QStringList("Max ramp time : 0 min."));
     EXPECT_EQ(mainSettings(s, s.linkGroups()),
-              prescription + QStringList({"Humidifier : 2", "Patient circuit : Ø15mm",
+              prescription + QStringList({"Max ramp time : 0 min.", "Humidifier : 2",
+                                          "Patient circuit : Ø15mm",
                                           "Presso Start : Disabling Auto ON Mode", "Pressure unit : cmH2O",
                                           "Display brightness : 5", "Heated tube : 6",
                                           "Theoritical mask leak : Type B: 0 lpm",

@@ -129,6 +129,18 @@ TEST_P(DeviceCommand, ChangesGoOverWhatTheDeviceHoldsByThen)
     EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel))
         << "all pressures are those that were confirmed";
     EXPECT_EQ(device.operate("@O"), "@O" + rules);
+    if (bilevel)
+        return;
+
+    const auto programmedSetComesBeforeADetector = [&](QDialog &box) {
+        expected.maximum -= 20;
+        configure(expected);
+        box.findChild<QAbstractButton *>("snoring")->click();
+    };
+    work([this] { view->run([](CommandContext &context) { EditAdvancedSettings(context); }); },
+         {{programmedSetComesBeforeADetector, "ok"}});
+    EXPECT_EQ(device.settings().maximum, expected.maximum) << "nobody was shown another one";
+    EXPECT_NE(device.settings().mode, expected.mode);
 }
 
 TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
@@ -163,6 +175,16 @@ TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
         lent.Kill();
         connectLink();
     }
+
+    answerAs("OTHER");
+    const int ended = shell.sessionsEnded;
+    QTest::mouseClick(control<QWidget>("panel"), Qt::LeftButton, {}, {300, 200}); // a key of the device
+    EXPECT_TRUE(QTest::qWaitFor([&] { return shell.sessionsEnded > ended; }, patience));
+    EXPECT_FALSE(letters().contains('['));
+    answerAs(description.serialNumber);
+    view->setLinkWorker(nullptr);
+    lent.Kill();
+    connectLink();
 
     // The cable is changed while the settings are written.
     std::atomic_bool isExchanged = false;

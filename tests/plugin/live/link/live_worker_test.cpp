@@ -19,6 +19,13 @@
 namespace
 {
 
+DevicePanel panelOfTheDevice()
+{
+    DevicePanel panel;
+    panel.settings.SetSerialNumber(DeviceDescription().serialNumber);
+    return panel;
+}
+
 /// Also for the thread sanitizer.
 TEST(LiveWorker, ReturnsFromEveryCallInAnyOrderAndLeavesNoKeyDown)
 {
@@ -42,7 +49,7 @@ TEST(LiveWorker, ReturnsFromEveryCallInAnyOrderAndLeavesNoKeyDown)
         for (int i = 0; i < 12; ++i) {
             switch (random() % 5) {
             case 0:
-                worker->setMode(DevicePanel());
+                worker->setMode(panelOfTheDevice());
                 break;
             case 1:
                 worker->setMode(KeepAlive());
@@ -119,7 +126,7 @@ TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
         protocol.SetDeviceDictionnary(GetCommandDictionary(DeviceType::Auto2700));
     });
     worker->pressKey(0x010);
-    worker->setMode(DevicePanel());
+    worker->setMode(panelOfTheDevice());
     EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, 20000));
     EXPECT_FALSE(worker->hasEnded());
 

@@ -164,7 +164,27 @@ TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
         EXPECT_EQ(the<QLineEdit>("pidSmin").text(), bilevel ? "44" : "40");
         device.forgetFrames();
         push("ok");
-        EXPECT_TRUE(letters().contains("!#{N}?")) << letters().toStdString();
+        EXPECT_TRUE(letters().contains("!#&{N}?")) << letters().toStdString();
+    });
+}
+
+TEST_P(Blower, AnotherDeviceOnTheCableGetsNoCalibrationAndNoSetPoint)
+{
+    open(OnCalibration, [this] {
+        answerAs("OTHER");
+        the<QSpinBox>("pressureGain").stepUp();
+        awaitTicks(2);
+        push("default");
+        EXPECT_TRUE(device.writes().isEmpty());
+        dialog->close();
+    });
+    answerAs(description.serialNumber);
+    open(OnMotorParameters, [this] {
+        answerAs("OTHER");
+        for (const char *button : {"sendSetPoint", "start", "write"})
+            push(button);
+        EXPECT_TRUE(device.writes().isEmpty());
+        dialog->close();
     });
 }
 

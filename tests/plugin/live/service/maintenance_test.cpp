@@ -92,6 +92,19 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
     EXPECT_TRUE(letters().contains("i%&Q+&!Or"));
 }
 
+TEST_P(Servicing, APreparationKeepsToItsDeviceAlsoWhenThatHasANewNumber)
+{
+    const Step number = type("serialNumber", "AB123456789"), setup = choose("setup");
+    device.fail(Fault::Silence, 1, '*'); // it takes the number, but the answer is lost
+    EXPECT_EQ(maintain({choose("serialNumber"), number, "ok", "cancel"}), "*-");
+    EXPECT_EQ(shown().GetSerialNumber(), "AB123456789");
+    EXPECT_TRUE(notifier->messages().empty());
+
+    const auto exchange = [this](QDialog &) { answerAs("OTHER"); };
+    EXPECT_EQ(maintain({setup, "ok", "ok", {exchange, "ok"}}), "#coFFFFaR") << "a new patient would erase it";
+    EXPECT_EQ(shell.sessionsEnded, 1);
+}
+
 TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
 {
     QString listing;

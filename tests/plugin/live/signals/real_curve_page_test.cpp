@@ -132,7 +132,12 @@ TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
         EXPECT_TRUE(curvesRun());
         drag(box, "ipap", 150);
     };
-    press("curveSettings", {{applyAndMoveBack, "cancel"}, "ok"});
+    const auto readTable = [](QDialog &box) {
+        const auto *changed = box.findChild<QLabel *>("row0");
+        EXPECT_TRUE(changed->font().bold() && changed->text().endsWith(" 15.0 cmH2O"))
+            << changed->text().toStdString();
+    };
+    press("curveSettings", {{applyAndMoveBack, "cancel"}, {readTable, "ok"}});
     EXPECT_EQ(device.settings().inspiratory, 150);
 
     const auto tryOut = [this](QDialog &box) {
