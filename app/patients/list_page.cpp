@@ -162,30 +162,30 @@ void ListPage::keyPressEvent(QKeyEvent *event)
 
 void ListPage::readPatients()
 {
-    {
-        ProgressBox box(&m_manager);
-        m_registry.LoadAndMatchFolders(box.progress());
-    }
+    readWithBox(&CPUIDFinder::LoadAndMatchFolders);
     static bool isToldOfLimit = false;
     if (m_registry.isOverfull() && !std::exchange(isToldOfLimit, true))
         Notifier::current().tell(text(Txt::PatientsNumberLimitReached));
-    tellIfRootIsGone();
 }
 
 /// Does not match it with the folders: who has saved it did so, and a box would take the typed letters.
 void ListPage::readPatientsIfChanged()
 {
-    if (!m_registry.isOutdated())
-        return;
-    {
-        ProgressBox box(&m_manager); // for a list that has to be rebuilt
-        m_registry.Load(box.progress());
-    }
-    tellIfRootIsGone();
+    if (m_registry.isOutdated())
+        readWithBox(&CPUIDFinder::Load); // which is long for a list that has to be rebuilt
 }
 
-void ListPage::tellIfRootIsGone()
+void ListPage::readWithBox(int (CPUIDFinder::*read)(const Progress &))
 {
+    bool isStopped = false;
+    {
+        ProgressBox box(&m_manager);
+        const Progress progress = box.progress();
+        (m_registry.*read)(progress);
+        isStopped = progress.stop.stop_requested();
+    }
+    if (isStopped)
+        Notifier::current().tell(text(Txt::ListIsIncomplete));
     if (!m_registry.isReached())
         Notifier::current().tell(formatText(Txt::PatientRootIsGone, m_registry.patientRoot()));
 }

@@ -35,7 +35,7 @@ private:
 
     void readPatients();
     void readPatientsIfChanged();
-    void tellIfRootIsGone();
+    void readWithBox(int (CPUIDFinder::*read)(const Progress &));
     void show(std::span<const std::size_t> positions);
     /// Shows what the filter leaves, below a title; an empty title stands for the whole list.
     void applyFilter(const PatientFilter &filter, const QString &title);

@@ -292,8 +292,8 @@ void PatientMgrView::deletePatient()
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
                                      true) != BoxResult::Ok)
         return;
-    if (!DeletePatientFolder(patient->patientRoot(), patient->GetPUID())) {
-        Notifier::current().tell(text(Txt::OperationFailed));
+    if (const auto refusal = DeletePatientFolder(patient->patientRoot(), patient->GetPUID())) {
+        Notifier::current().tell(*refusal);
         return;
     }
     ClearCurrentPatient();

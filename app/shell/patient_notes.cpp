@@ -4,6 +4,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/patient_root.h"
 
 #include <QFileInfo>
 
@@ -47,10 +48,13 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
             stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
         });
     };
+    const auto hasPatientGone = [&] { // a share that has gone may be back in a moment
+        return !QFileInfo::exists(patient.patientFile()) && isPatientRootReached(patient.patientRoot());
+    };
     do {
         CDlgComments dialog(edited, true, window);
         if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
             return;
         edited = dialog.GetNotes();
-    } while (!save() && QFileInfo::exists(patient.patientFile())); // a patient who has gone takes no notes
+    } while (!save() && !hasPatientGone()); // who takes no notes
 }

@@ -173,9 +173,9 @@ Filing::Result Filing::loadRegistry()
         if (progress.stop.stop_requested())
             return FilingResult::Cancelled;
     }
-    if (!m_registry.isReached())
-        return failed(*m_registry.refusal());
-    return m_registry.identities().empty() ? Result(accessDenied(m_registry.listFile())) : std::nullopt;
+    return m_registry.identities().empty() || !m_registry.isReached()
+               ? Result(failed(m_registry.refusal().value_or(Refusal())))
+               : std::nullopt;
 }
 
 /// The patient's own file has the last word on his name and his device.

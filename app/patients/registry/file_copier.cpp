@@ -5,20 +5,18 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/file_messages.h"
 
 #include <QDir>
 #include <QDirIterator>
-#include <QFile>
 #include <QFileInfo>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
-
-constexpr qint64 chunkSize = 1 << 20;
 
 bool isPicture(const QString &name)
 {
@@ -54,9 +52,15 @@ bool FileCopier::goesOn()
     return !m_isStopped;
 }
 
-void FileCopier::fail(Txt message, const QString &path, const QString &reason)
+/// Of a full disk every other file would say the same.
+void FileCopier::attempt(const std::function<void()> &step)
 {
-    m_errors.push_back(FileProblem(message, path, reason));
+    try {
+        step();
+    } catch (const FileError &error) {
+        m_errors.push_back(FileProblem(notWritten(error.cause), error.path, error.what()));
+        m_isStopped = m_isStopped || error.cause == FileError::Cause::DiskFull;
+    }
 }
 
 bool FileCopier::copy(const Patient &patient, std::size_t done)
@@ -76,12 +80,15 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
             keepsName ? entry.name : nameForIdentifier(entry.name, patient.fromPuid, patient.toPuid);
         copyEntry(entry, from, pathIgnoringCase(patient.to + '/' + name));
     }
+    attempt([&] { syncFolder(patient.to); });
     return goesOn();
 }
 
 void FileCopier::takeBack(const QString &folder)
 {
     const ChangeLock lock(folder);
+    if (!lock) // somebody is storing something
+        return;
     QDirIterator file(folder, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
     while (file.hasNext()) {
         const QString path = file.next();
@@ -102,58 +109,44 @@ void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const 
     }
     for (const FolderEntry &child : listAndMake(from, to))
         copyEntry(child, from + '/' + child.name, to + '/' + child.name);
+    attempt([&] { syncFolder(to); });
 }
 
 /// What is to be copied from one folder into the other, which is made when it is missing, but not the one
 /// above it: whoever is deleted meanwhile must not come back.
 std::vector<FolderEntry> FileCopier::listAndMake(const QString &from, const QString &to)
 {
-    auto entries = entriesOf(from);
-    if (!entries)
-        fail(Txt::AccessToFileIsDenied, from);
-    else if (!QDir(to).exists() && !QDir().mkdir(to))
-        fail(Txt::AccessToFileIsDenied, to);
-    else
-        return std::move(*entries);
-    return {};
+    std::vector<FolderEntry> entries;
+    attempt([&] {
+        auto found = entriesOf(from);
+        if (!found)
+            throw FileError(from, FileError::Cause::Denied, "cannot be listed");
+        makeFolder(to);
+        entries = std::move(*found);
+    });
+    return entries;
 }
 
 void FileCopier::copyFile(const QString &from, const QString &to)
 {
     if (!QFileInfo::exists(to))
-        writeFile(from, to);
+        attempt([&] { writeFile(from, to); });
     else if (isRecord(to) || haveSameContent(from, to))
         return;
     else if (to.endsWith(g_ExtManualEvents))
         m_differing.emplace_back(from, to);
     else
-        fail(Txt::FileAlreadyExistsWithOtherContent, to);
+        m_errors.push_back(FileProblem(Txt::FileAlreadyExistsWithOtherContent, to));
 }
 
 /// The copy keeps the date: that of a damaged record tells until when the patient surely had his device.
 void FileCopier::writeFile(const QString &from, const QString &to)
 {
-    QFile source(from);
-    QSaveFile copy(to);
-    if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly)) {
-        fail(Txt::AccessToFileIsDenied, from, source.errorString());
+    namespace fs = std::filesystem;
+    if (!copyWholeFile(from, to, [this] { return goesOn(); }))
         return;
-    }
-    bool written = copy.open(QIODevice::WriteOnly);
-    while (written && !source.atEnd()) {
-        if (!goesOn())
-            return;
-        const QByteArray chunk = source.read(chunkSize);
-        if (chunk.isEmpty()) {
-            fail(Txt::AccessToFileIsDenied, from, source.errorString());
-            return;
-        }
-        written = copy.write(chunk) == chunk.size();
-    }
-    written = written && copy.flush(); // commit() overlooks a failed flush
-    copy.setFileTime(source.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
-    if (!written || !copy.commit())
-        fail(Txt::AccessToFileIsDenied, to, copy.errorString());
-    else
-        m_written[to] = FileStamp::of(to);
+    std::error_code ignored;
+    const fs::path source = QFile::encodeName(from).toStdString(), copy = QFile::encodeName(to).toStdString();
+    fs::last_write_time(copy, fs::last_write_time(source, ignored), ignored);
+    m_written[to] = FileStamp::of(to);
 }

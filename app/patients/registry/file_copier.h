@@ -8,6 +8,7 @@
 #include <QLatin1StringView>
 #include <QString>
 
+#include <functional>
 #include <map>
 #include <utility>
 #include <vector>
@@ -15,9 +16,10 @@
 /// Ends the names of files in whose place a copy was taken over. They stay behind when the folder is copied.
 inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
 
+/// Without a text, `path` is the whole message.
 CError FileProblem(Txt message, const QString &path, const QString &reason = {});
 
-/// Copies the files of one patient after the other, and replaces none.
+/// Copies the files of one patient after the other, and replaces none. A full disk ends it as the user does.
 class FileCopier
 {
 public:
@@ -28,8 +30,9 @@ public:
         QString fromPuid, toPuid;
         QString photo; ///< in `from`, if he has another one in `to`; empty otherwise
     };
-    /// Names that carry the identifier follow it; those of pictures stay. False when the user has stopped.
+    /// Names that carry the identifier follow it; those of pictures stay. False when it has been stopped.
     bool copy(const Patient &patient, std::size_t done);
+    bool isStopped() const { return m_isStopped; }
     /// Removes the folder that was made for the last patient, unless somebody has stored something in it
     /// since.
     void takeBack(const QString &folder);
@@ -45,7 +48,7 @@ private:
     std::vector<FolderEntry> listAndMake(const QString &from, const QString &to);
     void copyFile(const QString &from, const QString &to);
     void writeFile(const QString &from, const QString &to);
-    void fail(Txt message, const QString &path, const QString &reason = {});
+    void attempt(const std::function<void()> &step);
 
     const Progress &m_progress;
     const std::size_t m_total;

@@ -9,6 +9,7 @@
 #include "common/foundation/patient/oximetry_nights.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/file_messages.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -50,11 +51,13 @@ bool FolderCopy::FindPatients(const std::vector<QString> &puids, const Progress 
         fail(Txt::OperationFailed, {}, m_source);
         return false;
     }
-    const bool isReady = m_target.CanWriteListFile(false) && m_target.LoadAndMatchFolders(progress) == 0;
-    auto found = isReady ? CPUIDFinder::ListPatientsOfFolder(m_source, progress) : std::nullopt;
+    std::optional<Refusal> refusal = m_target.whyNotWritable();
+    if (!refusal && m_target.LoadAndMatchFolders(progress) != 0)
+        refusal = m_target.refusal();
+    auto found = refusal ? std::nullopt : CPUIDFinder::ListPatientsOfFolder(m_source, progress);
     if (!found) {
         if (!progress.stop.stop_requested())
-            fail(Txt::AccessToFileIsDenied, isReady ? m_source : m_target.listFile());
+            fail(refusal.value_or(Refusal{formatText(Txt::AccessToFileIsDenied, m_source)}));
         return false;
     }
     m_sourcePatients = std::move(*found);
@@ -121,12 +124,14 @@ void FolderCopy::chooseIdentifiers()
 void FolderCopy::CopyPatients(const Progress &progress)
 {
     FileCopier copier(progress, m_patients.size());
-    for (std::size_t i = 0; i < m_patients.size() && progress(i, m_patients.size()); ++i) {
+    for (std::size_t i = 0; i < m_patients.size() && !copier.isStopped() && progress(i, m_patients.size());
+         ++i) {
         const CopyTarget::Kind kind = m_patients[i].target.kind;
         if (kind == CopyTarget::Kind::NewPatient || kind == CopyTarget::Kind::KnownPatient)
             copyPatient(m_patients[i], copier, i);
     }
-    listCopied();
+    // What has been copied is listed also when the user has stopped there.
+    listCopied(progress.stop.stop_requested() ? Progress{progress.tell, {}} : progress);
 }
 
 /// That of a new patient is made; one that somebody else has made or deleted meanwhile is refused.
@@ -193,53 +198,55 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
     if (patient.target.kind == CopyTarget::Kind::NewPatient)
         return true;
     CSLDataPatient known(patient.target.puid, m_target.patientRoot());
-    if (known.Load(true) != 0 && !replaceDamagedRecord(source, known)) {
-        if (known.isUnreadable())
-            fail(Txt::AccessToFileIsDenied, known.patientFile());
-        else
-            fail(Txt::PatientHasGone, known.GetPUID());
-        return false;
-    }
-    AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
-                      XMLPatientFile::pathFor(known.patientFile()));
-    std::optional<QString> refusal;
-    if (source.device().since > known.device().since)
+    std::optional<Refusal> refusal;
+    if (known.Load(true) != 0)
+        refusal = replaceDamagedRecord(source, known);
+    if (!refusal)
+        AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
+                          XMLPatientFile::pathFor(known.patientFile()));
+    if (!refusal && source.device().since > known.device().since)
         refusal = tryChangePatient(known, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
     if (refusal) {
-        fail(Txt::AccessToFileIsDenied, known.patientFile(), *refusal);
+        fail(*refusal);
         return false;
     }
     patient.differs = !patient.files.empty() || !HaveSameEntries(source, known);
     return true;
 }
 
-/// The copied record takes the place of the damaged one, which is kept beside it. False when the patient
+/// The copied record takes the place of the damaged one, which is kept beside it. Refuses when the patient
 /// still has no readable record.
-bool FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged)
+std::optional<Refusal> FolderCopy::replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged)
 {
     const auto entry = m_target.FindByPUID(damaged.GetPUID());
     const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
+    const Refusal denied{formatText(Txt::AccessToFileIsDenied, damaged.patientFile())};
     {
         const ChangeLock lock(damaged.folder());
+        if (!lock)
+            return Refusal{formatText(Txt::PatientIsBusy, damaged.GetPUID()), true};
         if (damaged.Load(true) == 0)
-            return true; // somebody has repaired it
-        if (!lock || !damaged.isUnreadable() || !damaged.setAsideDamagedFile())
-            return false; // a record that is missing belongs to a patient who has been deleted
+            return std::nullopt; // somebody has repaired it
+        if (!damaged.isUnreadable())
+            return Refusal{whyPatientIsMissing(damaged)}; // he has been deleted
+        if (!damaged.setAsideDamagedFile())
+            return denied;
         try {
             writeWholeFile(damaged.patientFile(), readWholeFile(source.patientFile()));
-        } catch (const FileError &) { // the damaged one is still there
+        } catch (const FileError &error) { // the damaged one is still there
+            return Refusal{notWritten(error)};
         }
     }
     if (damaged.Load(true) != 0)
-        return false;
+        return denied;
     if (device.since > damaged.device().since)
         (void)tryChangePatient(damaged, [&](CSLDataPatient &stored) { stored.setDevice(device); });
-    return true;
+    return std::nullopt;
 }
 
-void FolderCopy::listCopied()
+void FolderCopy::listCopied(const Progress &progress)
 {
-    const bool isListed = m_target.Change([this] {
+    const auto list = [this] {
         for (const Patient &patient : m_patients) {
             if (!patient.isDamaged || !patient.identity || patient.state == State::LeftOut)
                 continue;
@@ -249,9 +256,9 @@ void FolderCopy::listCopied()
         }
         settleDevices();
         return true;
-    });
-    if (!isListed)
-        fail(Txt::AccessToFileIsDenied, m_target.listFile());
+    };
+    if (!m_target.Change(list, progress))
+        fail(m_target.refusal().value_or(Refusal()));
 }
 
 /// Two patients can hold one device after a copy.
@@ -297,7 +304,7 @@ void FolderCopy::leaveDeviceToLast(std::vector<CPUIDIdentity> holders)
         CSLDataPatient patient(holder.puid, m_target.patientRoot());
         const auto release = [&](CSLDataPatient &stored) { stored.setDevice({DeviceType::None, {}, *last}); };
         if (const auto refusal = tryChangePatient(patient, release))
-            fail(Txt::AccessToFileIsDenied, patient.patientFile(), *refusal);
+            fail(*refusal);
     }
 }
 
@@ -319,7 +326,7 @@ void FolderCopy::TakeOverEntries(const Progress &progress)
             takeOver(m_patients[i]);
     if (const std::vector<CPUIDIdentity> missing = differing(); !missing.empty())
         fail(Txt::EntriesNotTakenOver, namesOf(missing));
-    m_target.LoadAndMatchFolders(); // names and birth dates may have changed
+    m_target.LoadAndMatchFolders(progress); // names and birth dates may have changed
 }
 
 void FolderCopy::takeOver(Patient &patient)
@@ -342,7 +349,7 @@ void FolderCopy::takeOver(Patient &patient)
             SetEntries(stored, source);
     });
     if (refusal || !isKept)
-        return fail(Txt::AccessToFileIsDenied, known.patientFile(), refusal ? *refusal : QString());
+        return fail(refusal.value_or(Refusal{formatText(Txt::AccessToFileIsDenied, known.patientFile())}));
 
     for (const auto &[from, to] : patient.files) {
         try {
@@ -353,7 +360,7 @@ void FolderCopy::takeOver(Patient &patient)
             else if (!CopyPatientPhoto(from, m_target.patientRoot(), patient.target.puid))
                 fail(Txt::AccessToFileIsDenied, to);
         } catch (const FileError &error) {
-            fail(Txt::AccessToFileIsDenied, error.path);
+            fail(Refusal{notWritten(error)});
         }
     }
     patient.differs = m_errors.size() > errorsBefore;

@@ -52,8 +52,8 @@ private:
     bool isStill(const std::optional<CPUIDIdentity> &person, const CSLDataPatient &record);
     void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
     bool mergeRecord(Patient &patient, const CSLDataPatient &source);
-    bool replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
-    void listCopied();
+    std::optional<Refusal> replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
+    void listCopied(const Progress &progress);
     void settleDevices();
     void leaveDeviceToLast(std::vector<CPUIDIdentity> holders);
     void takeOver(Patient &patient);
@@ -61,6 +61,11 @@ private:
     void fail(Txt message, const QString &path, const QString &reason = {})
     {
         m_errors.push_back(FileProblem(message, path, reason));
+    }
+    void fail(const Refusal &refusal)
+    {
+        if (!refusal.sentence.isEmpty())
+            fail(Txt{}, refusal.sentence);
     }
 
     const QString m_source;

@@ -2,13 +2,16 @@
 
 #include "app/patients/registry/at_once.h"
 #include "app/patients/registry/patient_folder.h"
+#include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 
+#include <QFile>
 #include <QHash>
 #include <QSet>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -31,6 +34,8 @@ public:
         }
         const auto identity =
             patient.Load(true) == 0 ? std::optional(CPUIDIdentity::of(patient)) : std::nullopt;
+        if (!identity && !QFile(patient.patientFile()).open(QIODevice::ReadOnly))
+            return std::nullopt; // a server that does not answer now may do so next time
         const std::lock_guard lock(m_mutex);
         m_files[patient.folder()] = {found.file, identity};
         return identity;
@@ -63,7 +68,8 @@ std::optional<QStringList> foldersOfPatients(const QString &root, const std::vec
         return std::nullopt;
     QSet<QString> names;
     for (const CPUIDIdentity &identity : listed)
-        names.insert(identity.puid + g_PatientFolderSuffix);
+        if (const QString name = identity.puid + g_PatientFolderSuffix; safeChild(root, name))
+            names.insert(name);
     for (const FolderEntry &entry : *entries)
         if (entry.isFolder && entry.name.endsWith(g_PatientFolderSuffix) &&
             !entry.name.startsWith(g_DeletedPatientPrefix))
@@ -71,6 +77,15 @@ std::optional<QStringList> foldersOfPatients(const QString &root, const std::vec
     QStringList sorted = names.values();
     sorted.sort();
     return sorted;
+}
+
+/// Only when the disk says so: a server that does not answer for a moment still has him.
+bool hasGone(const QString &root, const QString &puid)
+{
+    const QString path = root + '/' + puid + g_PatientFolderSuffix + '/' + puid + g_ExtPatientFile;
+    std::error_code error;
+    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
+    return status.type() == std::filesystem::file_type::not_found;
 }
 
 struct Folder {
@@ -98,13 +113,16 @@ std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
         // A folder that was moved in keeps the times of its files. The clock of a disk is coarse: the same
         // time may be a later one.
         const FileStamp folder = FileStamp::of(root + '/' + name);
-        if (folder == FileStamp())
+        const auto found = folder == FileStamp() ? std::nullopt : patientIn(root, name);
+        const CPUIDIdentity *known =
+            std::as_const(byIdentifier).value(name.chopped(g_PatientFolderSuffix.size()));
+        if (!found) {
+            if (known && !hasGone(root, known->puid))
+                folders[i].patient = *known;
+            else
+                folders[i].isWithoutFile = !(folder == FileStamp());
             return;
-        const auto found = patientIn(root, name);
-        folders[i].isWithoutFile = !found;
-        if (!found)
-            return;
-        const CPUIDIdentity *known = std::as_const(byIdentifier).value(found->puid);
+        }
         const bool isNewer = std::max(found->file.changed, folder.changed) >= listFile.changed;
         if (!known || isNewer)
             folders[i].patient = readIdentity(root, *found, known);

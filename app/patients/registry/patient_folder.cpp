@@ -47,6 +47,18 @@ std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
     return entries;
 }
 
+bool makeFolder(const QString &folder)
+{
+    std::error_code error;
+    const bool isMade = std::filesystem::create_directory(QFile::encodeName(folder).toStdString(), error);
+    if (error)
+        throw FileError(folder,
+                        error == std::errc::no_space_on_device ? FileError::Cause::DiskFull
+                                                               : FileError::Cause::Denied,
+                        QString::fromStdString(error.message()));
+    return isMade;
+}
+
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName)
 {
     if (!folderName.endsWith(g_PatientFolderSuffix))

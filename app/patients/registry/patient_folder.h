@@ -16,6 +16,10 @@ struct FolderEntry {
 /// Everything in a folder, hidden entries too, sorted by name; nothing when it cannot be read to its end.
 std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder);
 
+/// False when there is one already: of two computers that make it, only one gets true, however old their
+/// listings are. Throws FileError.
+bool makeFolder(const QString &folder);
+
 struct PatientInFolder {
     QString puid; ///< without the mark of a deleted patient
     FileStamp file;

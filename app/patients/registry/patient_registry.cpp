@@ -9,6 +9,7 @@
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_root.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
 
@@ -98,9 +99,9 @@ bool CPUIDFinder::refuse(const Progress &progress, const Refusal &refusal)
 
 int CPUIDFinder::Load(const Progress &progress)
 {
-    if (readListFile(true))
-        return 0;
-    return canBeSaved() && RebuildFromFolders(progress) == 0 ? 0 : -1;
+    const bool isRead = readListFile(true) ||
+                        (canBeSaved() && matchFolders(progress) != Match::Failed && saveMatched(progress));
+    return isRead ? 0 : -1;
 }
 
 bool CPUIDFinder::isOutdated() const
@@ -110,10 +111,9 @@ bool CPUIDFinder::isOutdated() const
 
 int CPUIDFinder::LoadAndMatchFolders(const Progress &progress)
 {
-    if (!readListFile(true))
-        return canBeSaved() && RebuildFromFolders(progress) == 0 ? 0 : -1;
-    const Match match = matchFolders(progress);
-    return match == Match::Same || (match == Match::ToBeSaved && saveMatched(progress)) ? 0 : -1;
+    const bool isSound = readListFile(true);
+    const Match match = canBeSaved() ? matchFolders(progress) : Match::Failed;
+    return match != Match::Failed && ((isSound && match == Match::Same) || saveMatched(progress)) ? 0 : -1;
 }
 
 int CPUIDFinder::RebuildFromFolders(const Progress &progress)
@@ -174,7 +174,7 @@ bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool
             if (RegistryFile::holds(listFile(), m_stored)) {
                 if (change && !change())
                     return false;
-                return Save() == 0 || refuse({}, {formatText(Txt::AccessToFileIsDenied, listFile())});
+                return Save() == 0;
             }
         }
         readListFile(false);
@@ -186,9 +186,16 @@ bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool
 
 int CPUIDFinder::Save()
 {
-    const QByteArray bytes = RegistryFile::bytesOf(m_identities);
-    if (!canBeSaved() || !RegistryFile::write(listFile(), bytes))
+    if (!canBeSaved())
         return -1;
+    const QByteArray bytes = RegistryFile::bytesOf(m_identities);
+    try {
+        RegistryFile::write(listFile(), bytes);
+    } catch (const FileError &error) {
+        m_refusal = Refusal{notWritten(error)};
+        return -1;
+    }
+    m_refusal.reset();
     m_stored = bytes;
     m_stamp = RegistryFile::stampOf(listFile());
     return 0;

@@ -118,11 +118,12 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
     return std::nullopt;
 }
 
-bool DeletePatientFolder(const QString &root, const QString &puid)
+std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid)
 {
+    const Refusal failed{text(Txt::OperationFailed)}, busy{formatText(Txt::PatientIsBusy, puid), true};
     const auto entries = entriesOf(root);
     if (!entries)
-        return false;
+        return failed;
     const auto isTaken = [&](const QString &identifier) {
         const QString folder = identifier + g_PatientFolderSuffix;
         return holds(*entries, g_DeletedPatientPrefix + folder) ||
@@ -131,13 +132,17 @@ bool DeletePatientFolder(const QString &root, const QString &puid)
     QString free = puid;
     for (int number = 2; isTaken(free); ++number)
         free = puid + '-' + QString::number(number);
-    if (free != puid && !RenamePatientFolder(root, puid, free))
-        return false;
-    if (CSLDataPatient(free, root).MarkAsDeleted())
-        return true;
+    if (free != puid)
+        if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, puid, free))
+            return refusal;
+    CSLDataPatient patient(free, root);
+    if (patient.MarkAsDeleted())
+        return std::nullopt;
+    // Whoever has kept his lock through all the waiting still does.
+    const bool isBusy = !ChangeLock(patient.folder(), [](auto) { return false; });
     if (free != puid)
         RenamePatientFolder(root, free, puid);
-    return false;
+    return isBusy ? busy : failed;
 }
 
 bool FinishRenamings(const QString &root, const QSet<QString> &gone, const QStringList &foldersWithout)

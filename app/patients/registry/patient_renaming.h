@@ -19,9 +19,9 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 [[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
                                                             const QString &newPuid);
 
-/// Marks a patient's folder as deleted; false, and nothing changed, when that is impossible. When a deleted
-/// patient has his identifier, he takes the next free one with him, as "1234-2".
-bool DeletePatientFolder(const QString &root, const QString &puid);
+/// Marks a patient's folder as deleted; a refusal, and nothing changed, when that is impossible. When a
+/// deleted patient has his identifier, he takes the next free one with him, as "1234-2".
+[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid);
 
 /// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
 /// lie under the old name in the new folder, one of `foldersWithout` a patient file of their own name, and

@@ -1,5 +1,6 @@
 #include "app/patients/registry/patient_saving.h"
 
+#include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/practitioner_files.h"
@@ -56,7 +57,7 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
 {
     CPUIDFinder registry(patient.patientRoot());
     std::optional<Refusal> refusal;
-    bool isBegun = false;
+    bool isFolderMade = false;
     const auto fail = [&](const QString &sentence) {
         refusal = Refusal{sentence};
         return false;
@@ -66,8 +67,10 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
             return fail(text(Txt::NumberAlreadyExists));
         if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
             return fail(text(Txt::PatientsNumberLimitReached));
-        isBegun = true;
         try {
+            isFolderMade = makeFolder(patient.folder());
+            if (!isFolderMade) // by a computer that is still filling it: nobody has listed it yet
+                return fail(text(Txt::NumberAlreadyExists));
             patient.store();
             return true;
         } catch (const FileError &error) {
@@ -76,7 +79,7 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     };
     if (registry.Change(add, progress))
         return std::nullopt;
-    if (isBegun && !patient.folder().isEmpty())
+    if (isFolderMade)
         QDir(patient.folder()).removeRecursively(); // else the identifier would count as taken
     return refusal ? refusal : registry.refusal();
 }

@@ -83,16 +83,11 @@ QByteArray RegistryFile::bytesOf(std::vector<CPUIDIdentity> identities)
     return archive.bytes() + sumOf(archive.bytes());
 }
 
-bool RegistryFile::write(const QString &path, const QByteArray &bytes)
+void RegistryFile::write(const QString &path, const QByteArray &bytes)
 {
     if (isWriteProtected(QFileInfo(path)))
-        return false;
-    try {
-        CEncodedFile(path).writeAll(bytes);
-        return true;
-    } catch (const FileError &) {
-        return false;
-    }
+        throw FileError(path, FileError::Cause::Denied, "write-protected");
+    CEncodedFile(path).writeAll(bytes);
 }
 
 bool RegistryFile::canWrite(const QString &path)

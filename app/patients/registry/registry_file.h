@@ -26,8 +26,9 @@ bool holds(const QString &path, const QByteArray &bytes);
 FileStamp stampOf(const QString &path);
 
 QByteArray bytesOf(std::vector<CPUIDIdentity> identities);
-/// False, with the old file untouched, when it is write-protected or the new one cannot be written.
-bool write(const QString &path, const QByteArray &bytes);
+/// Throws FileError, with the old file untouched, when it is write-protected or the new one cannot be
+/// written.
+void write(const QString &path, const QByteArray &bytes);
 /// Makes an empty file when there is none.
 bool canWrite(const QString &path);
 

@@ -2,10 +2,14 @@
 
 #include "common/foundation/files/file_stamp.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 #include <mutex>
 #include <thread>
+
+#include <fcntl.h>
+#include <sys/stat.h>
 
 namespace
 {
@@ -13,6 +17,8 @@ namespace
 using Steady = std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds step{20}; // between two attempts
+/// A server can refuse a name for a moment while the former file of that name is being removed.
+constexpr int mostFailures = 25;
 
 std::mutex patienceMutex;
 ChangeLock::Patience currentPatience;
@@ -39,12 +45,21 @@ void ChangeLock::setPatience(const Patience &patience)
     currentPatience = patience;
 }
 
-ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting) : m_file(path + ".lock")
+ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting)
+    : m_file(path + ".lock"), m_touching([this](PausableWorker &worker) { touch(worker); })
 {
     // By its age a lock file would be judged with the clocks of two computers.
     m_file.setStaleLockTime(0);
     const bool canBeMade = QFileInfo(QFileInfo(path).path()).isWritable();
     m_isRefused = canBeMade && !waitForTurn(keepWaiting);
+    if (m_file.isLocked())
+        m_touching.start();
+}
+
+void ChangeLock::touch(PausableWorker &worker)
+{
+    if (worker.wait(patience().untilAbandoned / 4))
+        ::utimensat(AT_FDCWD, QFile::encodeName(m_file.fileName()).constData(), nullptr, 0);
 }
 
 bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
@@ -53,8 +68,11 @@ bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
     const Steady::time_point begin = Steady::now();
     Steady::time_point unchangedSince = begin;
     FileStamp seen;
+    int failures = 0;
     while (!m_file.tryLock()) {
-        if (m_file.error() != QLockFile::LockFailedError)
+        const QLockFile::LockError error = m_file.error();
+        if (error == QLockFile::PermissionError ||
+            (error == QLockFile::UnknownError && ++failures == mostFailures))
             return true; // none can be made
         const Steady::time_point now = Steady::now();
         // The attempt has just opened the file, so this is no memory of an earlier one.

@@ -1,13 +1,15 @@
 #pragma once
 
+#include "common/foundation/threads/pausable_worker.h"
+
 #include <QLockFile>
 
 #include <chrono>
 #include <functional>
 
 /// Held from reading a shared file to writing it back, so that two programs do not do both at once. Keep it
-/// for moments only, and never while the user is asked: a lock that nobody touches for some seconds can be
-/// taken for one that was left behind.
+/// for moments only, and never while the user is asked: others wait, and are refused in the end. A lock that
+/// its owner no longer touches was left behind, and goes to the next one.
 class ChangeLock
 {
 public:
@@ -32,6 +34,9 @@ public:
 private:
     bool waitForTurn(const KeepWaiting &keepWaiting);
 
+    void touch(PausableWorker &worker);
+
     QLockFile m_file;
     bool m_isRefused;
+    PausableWorker m_touching; ///< as long as the lock is held, however long that takes
 };

@@ -30,6 +30,8 @@ void CError::SetError(Txt code, Txt messageId, const QString &technical)
 
 QString CError::GetDesc() const
 {
+    if (m_code == Txt{}) // a sentence that came from elsewhere
+        return m_descriptionArguments.empty() ? QString() : m_descriptionArguments.front();
     return fill(text(m_code), m_descriptionArguments);
 }
 

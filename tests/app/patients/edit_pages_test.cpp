@@ -3,6 +3,7 @@
 #include "app/patients/registry/patient_saving.h"
 #include "app/patients/registry/practitioner_files.h"
 #include "common/foundation/values/clock.h"
+#include "tests/app/patients/registry/remembered_status.h"
 #include "tests/app/patients/shown_pages.h"
 #include "tests/support/full_disk.h"
 
@@ -198,8 +199,12 @@ TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
 {
     CSLDataPatient another("PAT00000001", root);
     CPUIDFinder(root).Load();
+    CSLDataPatient beingCopied("PAT00000002", root); // by another computer, which lists him at the end
+    makeFile(root + "/PAT00000002_KV/PAT00000002.kv1", "another");
+    const RememberedListing listing("PAT00000002_KV");
     const auto before = contentOf(root);
-    EXPECT_EQ(SaveNewPatient(another).message, text(Txt::NumberAlreadyExists));
+    for (CSLDataPatient *patient : {&another, &beingCopied})
+        EXPECT_EQ(SaveNewPatient(*patient).message, text(Txt::NumberAlreadyExists));
     EXPECT_EQ(contentOf(root), before);
 }
 

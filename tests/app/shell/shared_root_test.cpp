@@ -11,6 +11,7 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
+#include <QAbstractButton>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTest>
@@ -74,6 +75,11 @@ public:
         pressInNextBox("ok");
         pressSave();
     }
+    void remove()
+    {
+        pressInNextBox("ok");
+        m_window.findChild<QAbstractButton *>("deletePatient")->click();
+    }
     void note(
         const QString &typed, const Deed &meanwhile = [] {})
     {
@@ -131,7 +137,7 @@ protected:
         CPUIDFinder registry(root);
         registry.Load();
         QStringList patients;
-        for (const QString &folder : QDir(root).entryList({"*_KV"}, QDir::Dirs, QDir::Name)) {
+        for (const QString &folder : QDir(root).entryList({"[!#]*_KV"}, QDir::Dirs, QDir::Name)) {
             CSLDataPatient patient(folder.chopped(3), root);
             EXPECT_EQ(patient.Load(true), 0) << folder.toStdString();
             const CPUIDIdentity identity = CPUIDIdentity::of(patient);
@@ -214,6 +220,7 @@ TEST_F(SharedRoot, LosesNothingWhileAnotherComputerIsBusy)
     const Deed editPatient = [&] { a->edit("P1", "lastName", "Roux"); },
                renamePatient = [&] { a->edit("P1", "puid", "P3"); },
                confirmAgain = [&] { pressInNextBox("ok"), a->pressSave(); };
+    const Deed remove = [&] { a->remove(); };
     const Deed writeNote = [&] {
         a->note("A's", [&] {
             onNextBox([&](QDialog &box) {
@@ -239,6 +246,7 @@ TEST_F(SharedRoot, LosesNothingWhileAnotherComputerIsBusy)
          "P2 Martin OLD, P3 Dupont"},
         {patient, patientIsBusy, writeNote, [] {}, "P1 Dupont A's, P2 Martin OLD",
          "P1 Dupont A's, P2 Martin OLD"},
+        {patient, patientIsBusy, remove, remove, "P1 Dupont, P2 Martin OLD", "P2 Martin OLD"},
         {list, listIsBusy, file, fileAgain, "P1 Dupont, P2 Martin OLD", "P1 Dupont OLD *, P2 Martin"},
         {patient, patientIsBusy, file, fileAgain, "P1 Dupont, P2 Martin OLD", "P1 Dupont OLD *, P2 Martin"},
     };
@@ -265,7 +273,12 @@ TEST_F(SharedRoot, WritesNothingWhileTheFolderIsAway)
         ASSERT_TRUE(choosePatientRoot(root));
         a->show(Page::PatientList);
         ASSERT_TRUE(QDir().rename(root, away) && (!leavesMountPoint || QDir().mkdir(root)));
-        a->note("A's");
+        a->note("A's", [&] {
+            onNextBox([](QDialog &box) {
+                EXPECT_EQ(box.findChild<QPlainTextEdit *>("free")->toPlainText().trimmed(), "A's");
+                box.reject();
+            });
+        });
         a->show(Page::PatientList);
         a->edit("P1", "lastName", "Roux");
         EXPECT_EQ(a->file("NEW", "P1"), FilingResult::Failed);

@@ -361,7 +361,8 @@ TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
     const FullDisk disk(250);
     const FolderCopy report = copy({"A", "B"});
     EXPECT_FALSE(report.isComplete());
-    EXPECT_GE(report.errors().size(), 2u);
+    ASSERT_EQ(report.errors().size(), 2u) << "it stops there";
+    EXPECT_EQ(report.errors()[0].GetMsg(), formatText(Txt::DiskIsFull, target + "/A_KV/A_202401010000.kv2"));
     EXPECT_EQ(contentOf(target + "/A_KV"), before);
     EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
 }

@@ -2,6 +2,7 @@
 #include "common/foundation/storage/encoded_file.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/patients/registry/remembered_status.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -198,6 +199,25 @@ TEST_F(PatientRegistry, StaysAsItWasWhenItCannotBeRenewed)
     EXPECT_EQ(puidsOf(registry.identities()), "A B");
     EXPECT_EQ(readWholeFile(registry.listFile()), before);
     EXPECT_EQ(notifier->messages().size(), 2u);
+
+    ASSERT_TRUE(QFile::setPermissions(registry.listFile(), QFile::ReadOwner | QFile::WriteOwner));
+    const FullDisk disk(10);
+    EXPECT_FALSE(registry.Change([] { return true; }));
+    EXPECT_EQ(registry.refusal().value_or(Refusal()).sentence,
+              formatText(Txt::DiskIsFull, registry.listFile()));
+    EXPECT_EQ(readWholeFile(registry.listFile()), before);
+}
+
+TEST_F(PatientRegistry, KeepsAPatientWhoseFolderDoesNotAnswer)
+{
+    for (const char *puid : {"A", "B", "C"})
+        ASSERT_TRUE(makePatient(root, puid, puid));
+    ASSERT_EQ(CPUIDFinder(root).Load(), 0);
+    ASSERT_TRUE(QDir(root + "/A_KV").removeRecursively() && QDir(root + "/B_KV").removeRecursively());
+    ASSERT_TRUE(QFile::link(root + "/A_KV", root + "/A_KV")); // the system cannot say what it is
+    CPUIDFinder registry(root);
+    EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(puidsOf(registry.identities()), "A C");
 }
 
 TEST_F(PatientRegistry, ChangesOneEntryAtATime)

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <map>
 
+#include <dirent.h>
 #include <dlfcn.h>
 #include <sys/stat.h>
 
@@ -13,6 +14,7 @@ namespace
 
 using Memory = std::map<QByteArray, struct stat>;
 std::atomic<const Memory *> memory = nullptr;
+std::atomic<const QByteArray *> unknownName = nullptr;
 
 } // namespace
 
@@ -30,7 +32,18 @@ RememberedStatus::~RememberedStatus()
     memory = nullptr;
 }
 
-/// Stands in front of the system's function for the whole test program.
+RememberedListing::RememberedListing(const QByteArray &without) : m_without(without)
+{
+    unknownName = &m_without;
+}
+
+RememberedListing::~RememberedListing()
+{
+    unknownName = nullptr;
+}
+
+// These stand in front of the system's functions for the whole test program.
+
 extern "C" __attribute__((visibility("default"))) int stat(const char *path, struct stat *status) noexcept
 {
     using Stat = int (*)(const char *, struct stat *);
@@ -40,4 +53,12 @@ extern "C" __attribute__((visibility("default"))) int stat(const char *path, str
         return systemStat(path, status);
     *status = known->at(path);
     return 0;
+}
+
+extern "C" __attribute__((visibility("default"))) dirent *readdir(DIR *folder)
+{
+    static const auto systemReaddir = reinterpret_cast<decltype(&readdir)>(::dlsym(RTLD_NEXT, "readdir"));
+    dirent *entry = systemReaddir(folder);
+    const QByteArray *const name = unknownName;
+    return entry && name && *name == entry->d_name ? systemReaddir(folder) : entry;
 }

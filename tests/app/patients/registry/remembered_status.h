@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QStringList>
 
 /// While it lives, the dates of some files are answered from memory, as a network disk does for some seconds.
@@ -9,4 +10,16 @@ public:
     explicit RememberedStatus(const QStringList &paths);
     ~RememberedStatus();
     RememberedStatus(const RememberedStatus &) = delete;
+};
+
+/// While it lives, listings of folders lack one name: they can be a minute old on a network disk.
+class RememberedListing
+{
+public:
+    explicit RememberedListing(const QByteArray &without);
+    ~RememberedListing();
+    RememberedListing(const RememberedListing &) = delete;
+
+private:
+    const QByteArray m_without;
 };

@@ -1,3 +1,4 @@
+#include "common/foundation/files/file_stamp.h"
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/test_home.h"
 
@@ -5,6 +6,8 @@
 
 #include <atomic>
 #include <thread>
+
+#include <sys/resource.h>
 
 using namespace std::chrono_literals;
 
@@ -41,4 +44,29 @@ TEST(ChangeLock, StopsWaitingWhenItIsAskedTo)
     EXPECT_FALSE(ChangeLock(home.file("list"), [&](auto) { return ++asked < 3; }));
     EXPECT_EQ(asked, 3);
     EXPECT_TRUE(ChangeLock(home.file("missing/list"))) << "the write will tell";
+}
+
+TEST(ChangeLock, IsNotTakenForAbandonedHoweverLongItIsHeld)
+{
+    const TestHome home;
+    ChangeLock::setPatience({5s, 100ms});
+    const ChangeLock lock(home.file("list"));
+    for (int i = 0; i < 3; ++i) {
+        const FileStamp before = FileStamp::of(home.file("list.lock"));
+        std::this_thread::sleep_for(100ms);
+        EXPECT_NE(FileStamp::of(home.file("list.lock")), before);
+    }
+    ChangeLock::setPatience({});
+}
+
+TEST(ChangeLock, IsNoWayRoundWhenTheDiskFailsForAMoment)
+{
+    const TestHome home;
+    const LockedElsewhere other(home.file("list"));
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    const rlimit none{0, files.rlim_max};
+    setrlimit(RLIMIT_NOFILE, &none);
+    EXPECT_FALSE(ChangeLock(home.file("list"), [&](auto) { return setrlimit(RLIMIT_NOFILE, &files) == 0; }));
+    setrlimit(RLIMIT_NOFILE, &files);
 }
