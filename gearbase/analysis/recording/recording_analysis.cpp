@@ -5,6 +5,7 @@
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/download/oximetry_calculator.h"
@@ -329,6 +330,7 @@ bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
 {
     while (isLoaded()) {
         {
+            const HeldMessages messages; // others may score while the user reads them
             const ChangeLock lock(m_data->GetManualEventPathFileName());
             if (!lock) {
                 Notifier::current().tell(formatText(Txt::PatientIsBusy, m_patient->GetPUID()));

@@ -94,6 +94,7 @@ void SDFileMgr::Clear()
     for (QString *text :
          {&m_dumpPath, &m_dumpFolder, &m_baseFolder, &m_title, &m_archiveRoot, &m_serialNumber, &m_archive})
         text->clear();
+    m_dump.clear();
     m_sets.clear();
     m_erasable.clear();
     m_archived = m_filed = false;
@@ -121,6 +122,7 @@ bool SDFileMgr::LoadRamFile(const QString &path)
     if (result != Loaded::Ok)
         return fail(refusal(result, path));
     m_device = loader->GetDeviceTypeHW();
+    m_dump = loader->content();
     m_loader = std::move(loader);
     return true;
 }
@@ -328,11 +330,14 @@ bool SDFileMgr::isBackupRead() const
     return m_dumpPath.endsWith(backupExtension, Qt::CaseInsensitive);
 }
 
-/// Somebody may have put in another card since: its folders have the same names.
+/// Somebody may have put in another card since its dump was read: its folders have the same names.
 bool SDFileMgr::isSameCard() const
 {
-    const QString archived = m_archive + '/' + m_title;
-    return haveSameContent(m_dumpPath, archived + (isBackupRead() ? backupExtension : dumpExtension));
+    try {
+        return readWholeFile(m_dumpPath) == m_dump;
+    } catch (const FileError &) {
+        return false;
+    }
 }
 
 bool SDFileMgr::EraseSourceFiles()

@@ -62,6 +62,7 @@ private:
     bool isSameCard() const;
 
     std::unique_ptr<CRAMFileLoader> m_loader; ///< between LoadRamFile() and LoadData()
+    QByteArray m_dump;                        ///< as it was read
     QString m_dumpPath, m_dumpFolder, m_baseFolder, m_title;
     QString m_archiveRoot;
     QString m_serialNumber;

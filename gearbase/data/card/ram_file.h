@@ -34,6 +34,7 @@ public:
     /// None until the header has been read.
     DEVICE_TYPE_HARDWARE GetDeviceTypeHW() const;
     const QString &GetSerialNumber() const { return m_serialNumber; }
+    const QByteArray &content() const { return m_file; } ///< the whole file, as it was read
 
 private:
     QByteArray m_file;

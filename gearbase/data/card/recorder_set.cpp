@@ -426,7 +426,11 @@ bool COxySet::Move(const QString &sourceFolder, const QString &destinationFolder
         return true;
     };
 
-    bool complete = moveOne(ini, Kept::Archived);
+    // It tells how fine the pressure was recorded, and stays with a pressure that only the filed night has.
+    const QString pressure = ChannelSpec::GetPressureCH_Name();
+    const bool describesFiledPressure = Exists(archivedFile(destinationFolder, pressure)) &&
+                                        std::ranges::count(m_channels, pressure, &COxyChannel::GetName) == 0;
+    bool complete = moveOne(ini, describesFiledPressure ? Kept::Filed : Kept::Archived);
     for (std::size_t i = 0; complete && i < m_channels.size(); ++i)
         complete =
             m_channels[i].GetStatus() == ChannelStatus::NotFound || moveOne(m_channels[i].GetName(), kept[i]);

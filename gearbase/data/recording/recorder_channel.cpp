@@ -96,7 +96,8 @@ QString textKey(const ProfileFile &ini, const QString &section, const QString &k
 
 } // namespace
 
-/// A recording is filed under its start. That holds when the file itself names none, or one on another day.
+/// A recording is filed under the time at which its files were made, some seconds from its start. That holds
+/// when the start cannot be read, or lies elsewhere.
 void COxyChannel::readStart(const ProfileFile &ini)
 {
     const auto joined = [&](std::initializer_list<const char *> keys) {
@@ -107,10 +108,11 @@ void COxyChannel::readStart(const ProfileFile &ini)
     };
     CDateTimeTools::StringToDateTime(joined({"Year", "Month", "Day"}), joined({"Hour", "Min", "Sec"}),
                                      m_description.start);
+    constexpr double farthest = 1.0 / 24; // days
     const QFileInfo file(ini.path());
     CMyOleDateTime filed;
     if (CDateTimeTools::StringToDateTime(file.dir().dirName(), file.completeBaseName(), filed) &&
-        !(m_description.start.isValid() && std::abs(m_description.start.value() - filed.value()) < 1))
+        !(m_description.start.isValid() && std::abs(m_description.start.value() - filed.value()) < farthest))
         m_description.start = filed;
 }
 

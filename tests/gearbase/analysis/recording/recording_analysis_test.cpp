@@ -1,3 +1,4 @@
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/recorded_patient.h"
@@ -255,6 +256,40 @@ TEST_F(Recordings, TwoWhoScoreAtTheSameMomentLoseNoEvent)
     ASSERT_FALSE(analysis->load());
     EXPECT_EQ(std::ranges::count(data->GetAllEvents(), EventOrigin::Manual, &Event::origin),
               2 * eventsOfEach);
+}
+
+TEST_F(Recordings, AMessageHoldsNobodyUpWhoScoresTheSameNight)
+{
+    struct MessageBox : Notifier {
+        std::function<void()> whileOpen;
+        void tell(const QString &) override { whileOpen(); }
+        void tell(const std::vector<CError> &) override {}
+        void open(const QString &) override {}
+    };
+    open(secondNight);
+    const std::shared_ptr<RecordingAnalysis> otherComputer = analysis;
+    restart();
+    open(secondNight);
+    const auto mark = [](RecordingAnalysis &recording, float start) {
+        recording.addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0, start, 15);
+    };
+    const ChangeLock::Patience before = ChangeLock::patience();
+    ChangeLock::setPatience({.untilRefused = std::chrono::milliseconds(100)});
+    auto full = std::make_unique<FullDisk>(10);
+    const auto box = std::make_shared<MessageBox>();
+    int boxes = 0;
+    box->whileOpen = [&] {
+        full.reset();
+        if (++boxes == 1)
+            mark(*otherComputer, 50);
+    };
+    Notifier::install(box);
+    mark(*analysis, 400);
+    ChangeLock::setPatience(before);
+    EXPECT_EQ(boxes, 1);
+
+    mark(*analysis, 800);
+    EXPECT_EQ(std::ranges::count(data->GetAllEvents(), 50.F, &Event::start), 1);
 }
 
 TEST_F(Recordings, TheAnalysisOfAnotherNightHasNotSoughtTheDesaturationsOfThisOne)

@@ -197,6 +197,7 @@ TEST_F(CardImport, FilesWhatADamagedCardStillHolds)
     } cases[] = {
         {"a start that cannot be read", {}, misread("Year=2024", "Year=2:24"), {}, bothNights, {}},
         {"a start in another year", {}, misread("Year=2024", "Year=2064"), {}, bothNights, {}},
+        {"a start at another hour", {}, misread("Hour=22", "Hour=02"), {}, bothNights, {}},
         {"a date that ends early",
          {},
          misread("05/03/24 22:30:00", "05/03/24 2"),
@@ -479,6 +480,21 @@ TEST_F(CardImport, LeavesANightOnTheCardWhenEachCopyHasWhatTheOtherLacks)
     }
 }
 
+TEST_F(CardImport, LeavesAFiledNightReadableWhenItsDescriptionIsDamagedOnTheCard)
+{
+    card.recordings[0].channels = {{"FLW"}, {"PRE"}};
+    card.recordings[0].blocks = 60;
+    const QString dump = card.write(m_home.file("card"));
+    ASSERT_TRUE(archive(dump) && file() && import.RollbackCopiedFiles());
+    auto first = std::move(data);
+
+    patch(onCard("DATA0001/DATA0001.ini"), "Name=PRE\r\n", "Name=PRE\r\nFreq=25\r\nMax=511\r\n");
+    ASSERT_TRUE(archive(dump) && file());
+    EXPECT_EQ(nightsThatOpen(), (Names{"240305", "240306"}));
+    data = std::move(first);
+    EXPECT_EQ(nightsThatOpen(), (Names{"240305", "240306"}));
+}
+
 TEST_F(CardImport, RefusesDamagedDumps)
 {
     const struct {
@@ -587,4 +603,16 @@ TEST_F(CardImport, ErasesOnlyWhatItRead)
     writeWholeFile(onCard("MEMORY.BKP"), backup);
     EXPECT_TRUE(import.EraseSourceFiles());
     EXPECT_EQ(filesBelow(onCard({})), (Names{"DATA0001/letter.txt", "MEMORY.RAM", "OTHER.RAM"}));
+}
+
+TEST_F(CardImport, ErasesNoCardThatWasPutInBeforeTheFilesWereCopied)
+{
+    const QString dump = card.write(m_home.file("card"));
+    data = std::make_unique<PlainDeviceData>();
+    ASSERT_TRUE(import.LoadRamFile(dump) && import.LoadData(*data, {}));
+    writeWholeFile(dump, dumpFile(describeNights(DeviceType::Auto2730, 1, {2024, 3, 7, 0, 0, 0})));
+    import.ArchiveFiles({}, CardReading::ComplianceOnly);
+    file();
+    EXPECT_FALSE(import.EraseSourceFiles());
+    EXPECT_TRUE(QFile::exists(dump));
 }
