@@ -1,5 +1,6 @@
 #include "wirelink/protocol_error.h"
 
+#include <algorithm>
 #include <map>
 
 namespace
@@ -106,4 +107,10 @@ std::optional<ProtocolError> reportedError(QByteArrayView answer)
         return ProtocolError::Internal;
     const auto found = reportedErrors.find(code);
     return found == reportedErrors.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool isReportedByDevice(ProtocolError error)
+{
+    return error == ProtocolError::Internal ||
+           std::ranges::any_of(reportedErrors, [&](const auto &entry) { return entry.second == error; });
 }

@@ -56,6 +56,9 @@ Txt protocolMessage(ProtocolError error, int linkError);
 /// The error that a device reports by an answer of "@" and two characters.
 std::optional<ProtocolError> reportedError(QByteArrayView answer);
 
+/// Whether a device answers with that error; all others are found on this side of the link.
+bool isReportedByDevice(ProtocolError error);
+
 /// Every failure of an exchange with a device; `code` is the link error, 0 when the link worked.
 class ProtocolException : public CSerialLinkException
 {

@@ -13,8 +13,7 @@ namespace
 /// The device has understood the question, but does not answer it now.
 bool isRefusal(const ProtocolException &error)
 {
-    return error.message() != protocolMessage(error.error, error.code) &&
-           error.message() != protocolMessage(ProtocolError::CommandSum, 0);
+    return isReportedByDevice(error.error) && error.error != ProtocolError::CommandSum;
 }
 
 /// None when the device keeps its number to itself, as it may during therapy.
