@@ -70,9 +70,9 @@ bool canUpload(quint16 language)
 CMainFrame::CMainFrame(CKVOMainApp &application, const Parts &parts)
     : m_application(application), m_parts(parts), m_plugins(parts.findInPlugin),
       m_document([&application] { return application.patientRoot(); }),
-      m_language(static_cast<quint16>(appProfile().number("UI", "Lang"))), m_connection(this)
+      m_asksForLanguage(appProfile().number("UI", "Lang") == 0), m_connection(this)
 {
-    InterfaceLanguage::use(m_language);
+    InterfaceLanguage::use(static_cast<quint16>(appProfile().number("UI", "Lang")));
     connect(&m_connection, &DeviceConnection::found, this, &CMainFrame::showDevice);
     connect(&m_connection, &DeviceConnection::failed, this, &CMainFrame::connectionFailed);
     connect(&m_connection, &DeviceConnection::cancelled, this, &CMainFrame::leaveDevice);
@@ -149,7 +149,7 @@ void CMainFrame::showAsBefore()
         show();
     windowHandle()->installEventFilter(this);
     showPatientManagerView();
-    m_requests.add([this] { setLanguage(m_language, false); });
+    m_requests.add([this] { setLanguage(InterfaceLanguage::current(), false); });
 }
 
 void CMainFrame::savePlacement() const
@@ -242,7 +242,7 @@ void CMainFrame::showPatientManagerView()
 
 bool CMainFrame::showPluginView(DeviceType type, DevicePlugins::View view)
 {
-    const CreateView create = m_plugins.load(type, view, m_language);
+    const CreateView create = m_plugins.load(type, view, InterfaceLanguage::current());
     if (!create)
         return false;
     if (view != DevicePlugins::View::Device && endConnection() == Answer::Refused)
@@ -596,18 +596,19 @@ void CMainFrame::editNotes()
 void CMainFrame::setLanguage(quint16 id, bool store)
 {
     constexpr quint16 dutch = 1043;
-    m_language = InterfaceLanguage::use(id);
-    if (m_language == dutch) {
+    const quint16 language = InterfaceLanguage::use(id);
+    m_asksForLanguage = false;
+    if (language == dutch) {
         appProfile().setNumber("Compliance", "WithoutHypopneaCNT", 1);
         appProfile().setNumber("Compliance", "ActionTypeVisuRampe", 1);
     }
-    m_taskBar->allowUpload(canUpload(m_language) && !CHTTPWrap::configuredServer().isEmpty());
+    m_taskBar->allowUpload(canUpload(language) && !CHTTPWrap::configuredServer().isEmpty());
     m_taskBar->languageChanged();
     m_band->panel().languageChanged();
     setWindowTitle(text(Txt::KVO) + ' ' + CKVOMainApp::version());
     if (store)
-        tellUnlessStored(appProfile().setNumber("UI", "Lang", m_language));
-    m_view->languageChanged(m_language);
+        tellUnlessStored(appProfile().setNumber("UI", "Lang", language));
+    m_view->languageChanged(language);
 }
 
 void CMainFrame::showAbout()

@@ -5,6 +5,7 @@
 #include "app/shell/device_connection.h"
 #include "app/shell/device_plugins.h"
 #include "app/shell/shell_requests.h"
+#include "common/foundation/texts/interface_language.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -50,7 +51,7 @@ public:
     void showReportTools(ReportCommand report) override;
     void restoreReportSelection() override;
     void setOximetryReports(bool available) override;
-    quint16 language() const override { return m_language; }
+    quint16 language() const override { return m_asksForLanguage ? 0 : InterfaceLanguage::current(); }
 
     // What the application's own windows ask for
     QString patientRoot() const override;
@@ -110,7 +111,7 @@ private:
     const DevicePlugins m_plugins;
     CKVOMainDoc m_document;
     PageMemory m_pages;
-    quint16 m_language;
+    bool m_asksForLanguage; ///< none is stored: the first patient manager opens on that page
     ShellRequests m_requests;
     DeviceConnection m_connection;
 

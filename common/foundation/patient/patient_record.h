@@ -74,7 +74,8 @@ public:
     std::vector<CSLDataObservance> &downloads() { return m_downloads; }
     void AddDownload(const CSLDataObservance &download) { m_downloads.push_back(download); }
     /// False when an equal download is stored, whose label is then given out. One without oximetry data
-    /// does not count as equal to a candidate that has them.
+    /// does not count as equal to a candidate that has them. The program files by a stricter rule:
+    /// `findEqualDownload` (app/patients/filing/download_filing.cpp).
     bool CheckIfNewCompliance(const CSLDataObservance &candidate, QString &label) const;
     int FindDownload(const CSLDataObservance &candidate) const;
 

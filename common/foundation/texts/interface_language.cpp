@@ -2,6 +2,15 @@
 
 #include "common/foundation/texts/texts.h"
 
+#include <atomic>
+
+namespace
+{
+
+std::atomic<quint16> inUse = InterfaceLanguage::English;
+
+} // namespace
+
 QString InterfaceLanguage::letters(quint16 language)
 {
     switch (language) {
@@ -15,7 +24,7 @@ QString InterfaceLanguage::letters(quint16 language)
         return "FRA";
     case 1040:
         return "ITA";
-    case 1041:
+    case Japanese:
         return "JPN";
     case 1042:
         return "KOR";
@@ -35,8 +44,14 @@ bool InterfaceLanguage::isAvailable(quint16 language)
 
 quint16 InterfaceLanguage::use(quint16 language)
 {
-    if (setTextLanguage(letters(language)))
-        return language;
-    setTextLanguage({});
-    return English;
+    const bool hasTexts = setTextLanguage(letters(language));
+    if (!hasTexts)
+        setTextLanguage({});
+    inUse = hasTexts ? language : English;
+    return inUse;
+}
+
+quint16 InterfaceLanguage::current()
+{
+    return inUse;
 }

@@ -8,7 +8,7 @@ class QString;
 namespace InterfaceLanguage
 {
 
-inline constexpr quint16 English = 2057;
+inline constexpr quint16 English = 2057, Japanese = 1041;
 
 /// The three letters that name a language's files; English for a number that is none of them.
 QString letters(quint16 language);
@@ -16,5 +16,7 @@ QString letters(quint16 language);
 bool isAvailable(quint16 language);
 /// All texts of the program follow. Answers the language now in use: English when the other has no texts.
 quint16 use(quint16 language);
+/// The one in use. The profile holds what was chosen, which may have no texts here.
+quint16 current();
 
 } // namespace InterfaceLanguage

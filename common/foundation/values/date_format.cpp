@@ -1,5 +1,6 @@
 #include "common/foundation/values/date_time.h"
 
+#include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/texts.h"
 
 #include <QLocale>
@@ -126,13 +127,12 @@ QString CMyOleDateTime::FormatDayMonthYear(int day, int month, int year)
 
 QString CMyOleDateTime::FormatDate(int withDayName, int shortDayName, unsigned short languageId) const
 {
-    constexpr unsigned short japanese = 1041;
     const QString date = Format(text(Txt::DatePattern));
     if (withDayName == 0 || fields().year < 0)
         return date;
     const auto weekday = static_cast<std::size_t>(GetDayOfWeek() - 1);
     const QString name = text(shortDayName != 0 ? shortDayNames[weekday] : dayNames[weekday]);
-    return languageId == japanese ? date + " (" + name + ')' : name + ' ' + date;
+    return languageId == InterfaceLanguage::Japanese ? date + " (" + name + ')' : name + ' ' + date;
 }
 
 QString CMyOleDateTime::FormatDateTime(int day, int month, int year, int hour, int minute)

@@ -2,7 +2,7 @@
 
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/interface_language.h"
 #include "common/graphs/calendars/night_drawing.h"
 
 #include <QMouseEvent>
@@ -29,8 +29,7 @@ MyButton *pictureButton(const char *name, Txt purpose, QWidget *parent)
 } // namespace
 
 CNightCalendar::CNightCalendar(QWidget *parent)
-    : DayGraph(parent), m_language(static_cast<quint16>(appProfile().number("UI", "Lang"))),
-      m_scrollBar(new QScrollBar(Qt::Vertical, this)),
+    : DayGraph(parent), m_scrollBar(new QScrollBar(Qt::Vertical, this)),
       m_withdrawButton(pictureButton("toggle-report", Txt::ShowOrHideTheReport, this)),
       m_scrollButton(pictureButton("scroll-nights", Txt::OldestOrLatestNights, this))
 {
@@ -174,7 +173,7 @@ bool CNightCalendar::drawContent(Canvas &canvas, const CDoubleRect &area, const 
     if (onPaper)
         dates.SetFont(m_paperDatesFont);
     drawNights(canvas, {m_data, m_rows, m_indicators, selection(), *layout, *checkedRange(m_data.x.values),
-                        dates, m_language, onPaper && page.blackAndWhite});
+                        dates, InterfaceLanguage::current(), onPaper && page.blackAndWhite});
     return true;
 }
 

@@ -79,7 +79,6 @@ private:
     NightRows m_rows;
     NightIndicators m_indicators;
     QString m_paperDatesFont;
-    quint16 m_language;
     QScrollBar *m_scrollBar;
     MyButton *m_withdrawButton, *m_scrollButton;
     /// The night wanted in the top row; without one, that of OpenOn() or the latest stands in the last row.

@@ -1,6 +1,7 @@
 #include "common/graphs/calendars/night_drawing.h"
 
 #include "common/foundation/patient/oximetry_index.h"
+#include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/texts.h"
 #include "common/graphs/charts/chart_frame.h"
 
@@ -17,7 +18,7 @@ constexpr double hairline = 0.25;
 constexpr double gap = 4;
 constexpr double legendPitch = 15;
 constexpr int slotsBeforeTitle = 4;
-constexpr quint16 japanese = 1041, weekdayFirst = 1036;
+constexpr quint16 weekdayFirst = 1036;
 
 const QString flowPicture = QStringLiteral("night-flow");
 
@@ -307,10 +308,11 @@ void NightPainter::dates()
     const quint16 language = m_onScreen ? m_scene.language : weekdayFirst;
     CTextBox font = aligned(m_scene.dates, HAlign::Left);
     const double dateWidth = width(dateOfDay(nights.first).FormatDate(0, 0, language), font);
-    font.SetTabs({language == japanese ? dateWidth + 2 : 2 * font.GetFontSize()});
+    font.SetTabs({language == InterfaceLanguage::Japanese ? dateWidth + 2 : 2 * font.GetFontSize()});
     const auto withWeekday = [&](int night) {
         QString label = dayLabel(night, language);
-        const qsizetype blank = language == japanese ? label.lastIndexOf(' ') : label.indexOf(' ');
+        const qsizetype blank =
+            language == InterfaceLanguage::Japanese ? label.lastIndexOf(' ') : label.indexOf(' ');
         return blank < 0 ? label : label.replace(blank, 1, '\t');
     };
     double widest = 0;

@@ -1,5 +1,6 @@
 #include "common/graphs/waveforms/wave_pages.h"
 
+#include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/texts.h"
 #include "common/graphs/waveforms/wave_drawing.h"
 #include "common/pdf_report/document/pdf_document.h"
@@ -8,8 +9,6 @@
 
 namespace
 {
-
-constexpr quint16 japanese = 1041;
 
 QString pageTitle(const CWaveFormGraph &graph, SampleRange page)
 {
@@ -23,7 +22,7 @@ void drawOnCurrentPage(CPDFDocument &document, const CWaveFormGraph &graph, Samp
                        int samplesAcross)
 {
     drawWavePage(document.canvas(), graph, document.GetPageSize().printable(), page, samplesAcross,
-                 document.language() == japanese ? "MS Mincho" : "Roboto");
+                 document.language() == InterfaceLanguage::Japanese ? "MS Mincho" : "Roboto");
 }
 
 void printPages(CPDFDocument &document, double &y, const CWaveFormGraph &graph,

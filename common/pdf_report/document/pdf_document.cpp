@@ -18,8 +18,6 @@
 namespace
 {
 
-constexpr quint16 japanese = 1041;
-
 /// The care provider of the configuration: the logo at the left of the area, its texts beside it.
 void drawProvider(Canvas &canvas, CDoubleRect area, const CTextBox &style)
 {
@@ -49,8 +47,9 @@ bool canBeWritten(const QString &path)
 } // namespace
 
 CPDFDocument::CPDFDocument(quint16 language)
-    : m_language(language), m_canvas(language == japanese ? std::make_unique<PdfCanvas>("MS Mincho")
-                                                          : std::make_unique<PdfCanvas>()),
+    : m_language(language),
+      m_canvas(language == InterfaceLanguage::Japanese ? std::make_unique<PdfCanvas>("MS Mincho")
+                                                       : std::make_unique<PdfCanvas>()),
       m_version(QCoreApplication::applicationVersion())
 {
 }

@@ -1,6 +1,6 @@
 #include "gearbase/analysis/pages/report_page.h"
 
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/interface_language.h"
 
 #include <utility>
 
@@ -9,8 +9,7 @@ namespace
 
 bool isJapanese()
 {
-    constexpr int japanese = 1041;
-    return appProfile().number("UI", "Lang") == japanese;
+    return InterfaceLanguage::current() == InterfaceLanguage::Japanese;
 }
 
 } // namespace

@@ -36,37 +36,11 @@ CKestoBaseSettings &CKestoBaseSettings::operator=(const CKestoBaseSettings &othe
         return *this;
     m_deviceType = other.m_deviceType;
     m_softwareVersion = other.m_softwareVersion;
-    m_patientReference = other.m_patientReference;
     m_serialNumber = other.m_serialNumber;
     m_date = other.m_date;
     m_night = other.m_night;
-    m_pressureUnit = other.m_pressureUnit;
-    m_language = other.m_language;
-    m_humidifierError = other.m_humidifierError;
-    m_humidifierSetting = other.m_humidifierSetting;
-    m_humidifierLevel = other.m_humidifierLevel;
-    m_permanentHumidifier = true;
-    m_validatedHumidifier = other.m_validatedHumidifier;
-    m_lcdContrast = other.m_lcdContrast;
-    m_lowestPressure = other.m_lowestPressure;
-    m_highestPressure = other.m_highestPressure;
-    m_comfortPressure = other.m_comfortPressure;
-    m_rampTime = other.m_rampTime;
-    m_maxRampTime = other.m_maxRampTime;
-    m_online = other.m_online;
-    m_rampActivated = other.m_rampActivated;
-    m_complianceActivated = other.m_complianceActivated;
-    m_sessionCount = other.m_sessionCount;
-    m_timeShift = other.m_timeShift;
-    m_feedbackButton = other.m_feedbackButton;
-    m_settingsButton = other.m_settingsButton;
-    m_rampButton = other.m_rampButton;
-    m_onOffButton = other.m_onOffButton;
-    m_humidifierBoard = other.m_humidifierBoard;
-    m_reliableTimeStamp = other.m_reliableTimeStamp;
-    m_autoOn = other.m_autoOn;
-    m_modem = other.m_modem;
-    m_bluetooth = other.m_bluetooth;
+    m_values = other.m_values;
+    m_values.permanentHumidifier = true;
     return *this;
 }
 
@@ -78,21 +52,23 @@ void CKestoBaseSettings::Assign(const CPPCSettings &other)
 void CKestoBaseSettings::Serialize(Archive &archive)
 {
     archive.version();
-    archive &m_deviceType &m_patientReference &m_serialNumber &m_date &m_night &m_pressureUnit &m_language
-        &m_humidifierError &m_humidifierSetting &m_humidifierLevel;
-    archiveFlag(archive, m_permanentHumidifier);
-    archiveFlag(archive, m_validatedHumidifier);
-    archive &m_lcdContrast &m_lowestPressure &m_highestPressure &m_comfortPressure &m_rampTime &m_maxRampTime;
-    archiveFlag(archive, m_online);
-    archiveFlag(archive, m_rampActivated);
-    archiveFlag(archive, m_complianceActivated);
-    archive &m_sessionCount &m_timeShift;
-    archiveFlag(archive, m_feedbackButton);
-    archiveFlag(archive, m_settingsButton);
-    archiveFlag(archive, m_rampButton);
-    archiveFlag(archive, m_onOffButton);
-    archive &m_humidifierBoard &m_reliableTimeStamp;
-    archiveFlag(archive, m_autoOn);
+    archive &m_deviceType &m_values.patientReference &m_serialNumber &m_date &m_night;
+    archive &m_values.pressureUnit &m_values.language &m_values.humidifierError;
+    archive &m_values.humidifierSetting &m_values.humidifierLevel;
+    archiveFlag(archive, m_values.permanentHumidifier);
+    archiveFlag(archive, m_values.validatedHumidifier);
+    archive &m_values.lcdContrast &m_values.lowestPressure &m_values.highestPressure;
+    archive &m_values.comfortPressure &m_values.rampTime &m_values.maxRampTime;
+    archiveFlag(archive, m_values.online);
+    archiveFlag(archive, m_values.rampActivated);
+    archiveFlag(archive, m_values.complianceActivated);
+    archive &m_values.sessionCount &m_values.timeShift;
+    archiveFlag(archive, m_values.feedbackButton);
+    archiveFlag(archive, m_values.settingsButton);
+    archiveFlag(archive, m_values.rampButton);
+    archiveFlag(archive, m_values.onOffButton);
+    archive &m_values.humidifierBoard &m_values.reliableTimeStamp;
+    archiveFlag(archive, m_values.autoOn);
 }
 
 bool CKestoBaseSettings::IsContentEqual(const TimeStampedElement &other) const
@@ -103,53 +79,19 @@ bool CKestoBaseSettings::IsContentEqual(const TimeStampedElement &other) const
 
 void CKestoBaseSettings::InitMembers()
 {
-    m_patientReference.clear();
     m_date = m_night = CMyOleDateTime();
-    m_pressureUnit = CPAP_PRESSURE_UNIT::CmH2O;
-    m_language = CPAP_LANGUAGE::English;
-    m_humidifierError = _Kesto_CPAP_HH_ERROR::None;
-    m_humidifierSetting = 0x12;
-    m_humidifierLevel = 2;
-    m_permanentHumidifier = true;
-    m_validatedHumidifier = false;
-    m_lcdContrast = 5;
-    m_lowestPressure = 40;
-    m_highestPressure = 200;
-    m_comfortPressure = 40;
-    m_rampTime = 15;
-    m_maxRampTime = 45;
-    m_online = m_rampActivated = m_complianceActivated = false;
-    m_sessionCount = 0;
-    m_timeShift = 24;
-    m_feedbackButton = m_settingsButton = m_rampButton = m_onOffButton = false;
-    m_humidifierBoard = m_reliableTimeStamp = m_modem = false;
-    m_autoOn = m_bluetooth = true;
+    m_values = {};
 }
 
 bool CKestoBaseSettings::operator==(const CKestoBaseSettings &other) const
 {
-    return m_patientReference == other.m_patientReference && m_deviceType == other.m_deviceType &&
-           m_softwareVersion == other.m_softwareVersion && m_serialNumber == other.m_serialNumber &&
-           m_pressureUnit == other.m_pressureUnit && m_language == other.m_language &&
-           m_humidifierSetting == other.m_humidifierSetting && m_humidifierLevel == other.m_humidifierLevel &&
-           m_humidifierError == other.m_humidifierError && m_lcdContrast == other.m_lcdContrast &&
-           m_comfortPressure == other.m_comfortPressure && m_rampTime == other.m_rampTime &&
-           m_maxRampTime == other.m_maxRampTime && m_online == other.m_online &&
-           m_rampActivated == other.m_rampActivated && m_complianceActivated == other.m_complianceActivated &&
-           m_sessionCount == other.m_sessionCount && m_timeShift == other.m_timeShift &&
-           m_autoOn == other.m_autoOn && m_feedbackButton == other.m_feedbackButton &&
-           m_settingsButton == other.m_settingsButton && m_rampButton == other.m_rampButton &&
-           m_onOffButton == other.m_onOffButton && m_humidifierBoard == other.m_humidifierBoard &&
-           m_lowestPressure == other.m_lowestPressure && m_highestPressure == other.m_highestPressure &&
-           m_permanentHumidifier == other.m_permanentHumidifier &&
-           m_validatedHumidifier == other.m_validatedHumidifier &&
-           m_reliableTimeStamp == other.m_reliableTimeStamp && m_modem == other.m_modem &&
-           m_bluetooth == other.m_bluetooth;
+    return m_deviceType == other.m_deviceType && m_softwareVersion == other.m_softwareVersion &&
+           m_serialNumber == other.m_serialNumber && m_values == other.m_values;
 }
 
 QString CKestoBaseSettings::getHumidifierString() const
 {
-    return m_humidifierLevel == 0 ? text(Txt::OFF) : QString::number(m_humidifierLevel);
+    return m_values.humidifierLevel == 0 ? text(Txt::OFF) : QString::number(m_values.humidifierLevel);
 }
 
 void CKestoBaseSettings::SetDate(const CMyOleDateTime &date)
@@ -160,12 +102,13 @@ void CKestoBaseSettings::SetDate(const CMyOleDateTime &date)
 
 QString CKestoBaseSettings::GetPressureUnitString() const
 {
-    return text(m_pressureUnit == CPAP_PRESSURE_UNIT::CmH2O ? Txt::PressureUnitCmH2O : Txt::PressureUnitHPa);
+    return text(m_values.pressureUnit == CPAP_PRESSURE_UNIT::CmH2O ? Txt::PressureUnitCmH2O
+                                                                   : Txt::PressureUnitHPa);
 }
 
 float CKestoBaseSettings::GetPressureUnitCoeff() const
 {
-    return m_pressureUnit == CPAP_PRESSURE_UNIT::HPa ? 0.098F : 0.1F;
+    return m_values.pressureUnit == CPAP_PRESSURE_UNIT::HPa ? 0.098F : 0.1F;
 }
 
 QString CKestoBaseSettings::FormatPressure(double raw, bool withUnit) const
@@ -190,7 +133,7 @@ QString CKestoBaseSettings::FormatPEff(double raw) const
 
 QString CKestoBaseSettings::GetLanguageStr() const
 {
-    const auto number = static_cast<std::uint32_t>(m_language);
+    const auto number = static_cast<std::uint32_t>(m_values.language);
     if (number < languages.size())
         return text(languages[number]);
     return number <= static_cast<std::uint32_t>(CPAP_LANGUAGE::Last) ? QString::number(number + 1)
@@ -200,32 +143,33 @@ QString CKestoBaseSettings::GetLanguageStr() const
 void CKestoBaseSettings::SetHumidifierSetting(std::uint8_t flags, std::uint8_t mode)
 {
     constexpr std::uint8_t notPermanent = 0x10, validated = 0x20;
-    m_humidifierSetting = flags;
+    m_values.humidifierSetting = flags;
     if (mode == 0)
-        m_humidifierSetting |= notPermanent;
+        m_values.humidifierSetting |= notPermanent;
     else if (mode == 1)
-        m_humidifierSetting |= notPermanent | validated;
+        m_values.humidifierSetting |= notPermanent | validated;
     else if (mode == 2)
-        m_humidifierSetting |= validated;
-    m_humidifierLevel = flags & 0x0F;
-    m_validatedHumidifier = (m_humidifierSetting & validated) != 0;
-    if ((m_humidifierSetting & (notPermanent | validated)) == 0)
-        m_humidifierSetting = m_humidifierLevel | notPermanent;
-    m_permanentHumidifier = true;
+        m_values.humidifierSetting |= validated;
+    m_values.humidifierLevel = flags & 0x0F;
+    m_values.validatedHumidifier = (m_values.humidifierSetting & validated) != 0;
+    if ((m_values.humidifierSetting & (notPermanent | validated)) == 0)
+        m_values.humidifierSetting = m_values.humidifierLevel | notPermanent;
+    m_values.permanentHumidifier = true;
 }
 
 std::uint8_t CKestoBaseSettings::GetHumidifierSetting() const
 {
-    return static_cast<std::uint8_t>((m_validatedHumidifier ? 0x20 : 0) | (m_permanentHumidifier ? 0 : 0x10) |
-                                     m_humidifierLevel);
+    return static_cast<std::uint8_t>((m_values.validatedHumidifier ? 0x20 : 0) |
+                                     (m_values.permanentHumidifier ? 0 : 0x10) | m_values.humidifierLevel);
 }
 
 QString CKestoBaseSettings::GetTimeShiftString() const
 {
-    if (m_timeShift == 0)
+    if (m_values.timeShift == 0)
         return QStringLiteral(" + 0:00");
-    const int quarters = std::abs(m_timeShift);
-    return formatText(m_timeShift > 0 ? QStringLiteral(" + %.2d:%.2d") : QStringLiteral(" - %.2d:%.2d"),
+    const int quarters = std::abs(m_values.timeShift);
+    return formatText(m_values.timeShift > 0 ? QStringLiteral(" + %.2d:%.2d")
+                                             : QStringLiteral(" - %.2d:%.2d"),
                       quarters / 4, quarters % 4 * 15);
 }
 
@@ -249,8 +193,8 @@ int CKestoBaseSettings::GetStrSettings(std::vector<QString> &lines, std::uint32_
     if (groups & 0x1)
         lines.push_back(text(Txt::ModificationOfPatientInformation) + separator + text(Txt::Yes_2072));
     if (groups & 0x400)
-        lines.push_back(text(m_bluetooth ? Txt::BluetoothEnabled : Txt::BluetoothDisabled));
+        lines.push_back(text(m_values.bluetooth ? Txt::BluetoothEnabled : Txt::BluetoothDisabled));
     if (groups & 0x800)
-        lines.push_back(text(m_modem ? Txt::ModemON : Txt::ModemOFF));
+        lines.push_back(text(m_values.modem ? Txt::ModemON : Txt::ModemOFF));
     return 0;
 }

@@ -173,7 +173,7 @@ public:
     /// Key of a code in that map, whatever its case, or -1.
     static int GetChanneldefaultProps(const QString &code);
 
-    // Drawing
+    // Drawing. The program's own views draw with SignalDrawing, and ask only for DisplayMinMax() here.
     /// Scales for a drawing area, a window in seconds and the physical bounds of the view.
     void SetDisplayCoeff(const Area &area, int start, int length, int low, int high);
     /// Where sample `index` with the raw value `value` is drawn.

@@ -1,7 +1,7 @@
 #include "plugin/reports/figures/report_texts.h"
 
-#include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/texts/interface_language.h"
 #include "gearbase/data/download/device_settings.h"
 #include "gearbase/data/download/leak_tools.h"
 
@@ -18,15 +18,9 @@ QString orNoValue(const QString &written)
 
 } // namespace
 
-quint16 interfaceLanguage()
-{
-    return static_cast<quint16>(appProfile().number("UI", "Lang"));
-}
-
 bool isJapaneseInterface()
 {
-    constexpr quint16 japanese = 1041;
-    return interfaceLanguage() == japanese;
+    return InterfaceLanguage::current() == InterfaceLanguage::Japanese;
 }
 
 int wholeMinutes(const CMyOleDateTimeSpan &span)

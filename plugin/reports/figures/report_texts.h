@@ -26,8 +26,6 @@ struct Spread {
     Figure percentile{}, mean{}, lowest{}, highest{};
 };
 
-/// Its number, as the profile has it.
-quint16 interfaceLanguage();
 /// Japanese texts are never bold, and some captions are shorter.
 bool isJapaneseInterface();
 

@@ -1,5 +1,6 @@
 #include "plugin/reports/groups/evolution_bands.h"
 
+#include "common/foundation/texts/interface_language.h"
 #include "common/graphs/calendars/profile_graph.h"
 #include "gearbase/analysis/pages/report_page.h"
 #include "plugin/reports/figures/night_values.h"
@@ -94,7 +95,7 @@ void fillEvolutionBands(const EvolutionBands &bands, const PeriodAnalysis &analy
         graph.SetYAxisFont(font);
         graph.SetCurvesLegendsFont(font, 8, TXT_FONT_STYLE::Normal);
         graph.SetCaptionStyle(CKestoReportChildWnd::emphasis());
-        graph.SetLanguage(interfaceLanguage());
+        graph.SetLanguage(InterfaceLanguage::current());
         graph.SetXAxisRange({}, first, last);
         fill(graph, band, nights, medium);
     }

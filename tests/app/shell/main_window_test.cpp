@@ -3,6 +3,7 @@
 #include "app/shell/application.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/interface_language.h"
 #include "gearbase/data/card/card_import.h"
 #include "plugin/device/settings/settings_record.h"
 #include "tests/app/patients/downloads.h"
@@ -96,6 +97,22 @@ TEST_F(MainWindow, ReplacesAViewOnlyAfterTheViewThatAskedForItHasReturned)
     settle();
     EXPECT_TRUE(journal.isEmpty());
     EXPECT_EQ(notifier->messages(), std::vector<QString>{text(Txt::FunctionNotFoundInDLL)});
+}
+
+TEST_F(MainWindow, SpeaksEnglishWhereTheStoredLanguageHasNoTexts)
+{
+    constexpr int italian = 1040;
+    std::vector<quint16> atFirst;
+    ScriptedView::scripts["manager"].onFirstShown = [&](Shell &shell) {
+        atFirst.push_back(shell.language());
+    };
+    for (const int stored : {0, italian}) {
+        window.reset();
+        appProfile().setNumber("UI", "Lang", stored);
+        open();
+        EXPECT_EQ(window->language(), InterfaceLanguage::English);
+    }
+    EXPECT_EQ(atFirst, (std::vector<quint16>{0, InterfaceLanguage::English})) << "0: the user is asked";
 }
 
 TEST_F(MainWindow, RunsRequestsInOrderAndNotBehindABox)

@@ -517,6 +517,12 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
     EXPECT_EQ(document.dataFileName(), dataFiles().last().section('/', 1));
     EXPECT_TRUE(card.RollbackCopiedFiles());
 
+    // Somebody has removed its files, and the card's have the same sizes but another content.
+    QDir(root + "/P1_KV/P1_SDCard Data/SIM0000123/240306").removeRecursively();
+    content.recordings.back().desaturations = {{20, 20}};
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    EXPECT_TRUE(card.RollbackCopiedFiles());
+
     // One recording cannot be filed: the other data are.
     startAgain();
     answers.acceptsHolder = true;

@@ -1,7 +1,9 @@
 #include "common/graphs/calendars/night_calendar.h"
 
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/analysis_thresholds.h"
+#include "common/foundation/texts/interface_language.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "tests/support/gallery/believable_nights.h"
 #include "tests/support/recording_canvas.h"
@@ -340,7 +342,9 @@ TEST_F(NightCalendar, TheWeekdayFollowsInJapaneseAndGoesInANarrowWindow)
     calendar.resize(500, 290);
     EXPECT_EQ(datesOn(drawn(Medium::Screen)).first(), "01/03/2024");
 
-    appProfile().setNumber("UI", "Lang", 1041);
+    const QString texts = AppFolders::besideProgram("GlossaJPN.tsv");
+    writeWholeFile(texts, "id\tname\ttext\r\n");
+    EXPECT_EQ(InterfaceLanguage::use(InterfaceLanguage::Japanese), InterfaceLanguage::Japanese);
     CNightCalendar japanese(march(4), march(5));
     setPressureScale(japanese);
     japanese.AddItem({march(1, 22), 8.0, 5});
@@ -350,6 +354,8 @@ TEST_F(NightCalendar, TheWeekdayFollowsInJapaneseAndGoesInANarrowWindow)
         japanese.Draw(canvas, {0, 0, 700, 300});
         EXPECT_EQ(datesOn(canvas).first(), label);
     }
+    QFile::remove(texts);
+    InterfaceLanguage::use(InterfaceLanguage::English);
 }
 
 TEST_F(NightCalendar, SenselessInputNeitherHangsNorThrows)

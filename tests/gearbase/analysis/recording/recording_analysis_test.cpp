@@ -193,15 +193,16 @@ TEST_F(Recordings, APolygraphyIsScoredByHandOrByTheAutomaticAnalysis)
     };
     EXPECT_EQ(linked(), "6.0 (3)");
     const std::vector<Event> &events = data->GetAllEvents();
-    analysis->removeEvent(*std::ranges::find_if(events, &Event::IsDesaturation));
     analysis->removeEvent(*std::ranges::find(events, EventOrigin::Manual, &Event::origin));
     analysis->removeEvent(*std::ranges::find(events, EventOrigin::Device, &Event::origin));
+    analysis->removeEvent(*std::ranges::find_if(events, &Event::IsDesaturation));
     EXPECT_EQ(figures().GetAHTotCpt(), 3);
 
     restart();
     open(secondNight);
     EXPECT_EQ(index(), "6.0 (3)");
     EXPECT_EQ(linked(), "4.0 (2)");
+    EXPECT_EQ(desaturations(), "ODI (4%) 6.0 evts/h (3)");
     QFile::remove(data->GetAlgoFileName());
     QDir().mkdir(data->GetAlgoFileName());
     EXPECT_TRUE(analyse(0));

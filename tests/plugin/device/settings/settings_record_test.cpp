@@ -77,6 +77,7 @@ TEST(SettingsRecord, EqualityAndContent)
         {"parameter", automatic, [](Settings &s) { s.SetDecremFl(1); }, false, true},
         {"brightness", automatic, [](Settings &s) { s.SetLCDContrast(1); }, false, true},
         {"ramp", automatic, [](Settings &s) { s.SetRampTime(1); }, false, false},
+        {"lowest pressure", automatic, [](Settings &s) { s.SetMinPressure(60); }, false, false},
         {"automatic ramp", automatic, [](Settings &s) { s.SetEnableDisableFlag(0); }, false, false},
         {"IPAP of an auto-CPAP device", automatic, [](Settings &s) { s.SetIPAP(90); }, false, true},
         {"IPAP", bilevel, [](Settings &s) { s.SetIPAP(90); }, false, false},
