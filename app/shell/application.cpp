@@ -1,6 +1,6 @@
 #include "app/shell/application.h"
 
-#include "app/patients/configuration_pages.h"
+#include "app/patients/pages/configuration_pages.h"
 #include "common/controls/dialogs/about_box.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"

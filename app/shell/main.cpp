@@ -3,7 +3,7 @@
 #include "app/shell/end_requests.h"
 #include "app/shell/main_window.h"
 #include "common/controls/style/look.h"
-#include "plugin/settings/card_dialogs.h"
+#include "plugin/settings/editor/card_dialogs.h"
 
 int main(int argc, char **argv)
 {

@@ -1,8 +1,8 @@
 #include "app/shell/main_window.h"
 
-#include "app/patients/configuration_pages.h"
 #include "app/patients/filing/device_data_file.h"
-#include "app/patients/patient_manager.h"
+#include "app/patients/pages/configuration_pages.h"
+#include "app/patients/pages/patient_manager.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/shell/application.h"
 #include "app/shell/card_reading.h"

@@ -1,5 +1,6 @@
 #include "plugin/analysis/analysis_view.h"
 
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/style/look.h"
@@ -7,7 +8,6 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/graphs/calendars/calendar_graph.h"
-#include "gearbase/analysis/pages/background_work.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
 #include "gearbase/data/card/card_import.h"
 #include "gearbase/dialogs/card/card_check_list.h"
@@ -26,7 +26,7 @@
 #include "plugin/reports/pages/treatment_page.h"
 #include "plugin/reports/waveforms/flow_page.h"
 #include "plugin/reports/waveforms/waveform_page.h"
-#include "plugin/settings/factory_notice.h"
+#include "plugin/settings/editor/factory_notice.h"
 
 #include <QApplication>
 #include <QLabel>

@@ -1,7 +1,7 @@
 #include "plugin/analysis/recording_commands.h"
 
+#include "common/controls/dialogs/background_work.h"
 #include "common/foundation/texts/notifier.h"
-#include "gearbase/analysis/pages/background_work.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
 #include "gearbase/data/recording/recording_periods.h"
 #include "gearbase/dialogs/analysis/detection_sheet.h"

@@ -1,9 +1,9 @@
 #include "plugin/analysis/upload.h"
 
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/upload_choice.h"
 #include "common/foundation/texts/notifier.h"
-#include "gearbase/analysis/pages/background_work.h"
 #include "gearbase/data/server/server_client.h"
 #include "plugin/analysis/upload_document.h"
 #include "plugin/device/download/download_data.h"

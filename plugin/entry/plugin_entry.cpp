@@ -2,7 +2,7 @@
 #include "plugin/analysis/analysis_view.h"
 #include "plugin/live/view/device_view.h"
 #include "plugin/reports/recording/recording_calculator.h"
-#include "plugin/settings/settings_view.h"
+#include "plugin/settings/editor/settings_view.h"
 
 // What the application finds in this library by name. All entries but the first hand out a view and answer 0.
 

@@ -1,4 +1,4 @@
-#include "app/patients/patient_list_pdf.h"
+#include "app/patients/pages/patient_list_pdf.h"
 #include "app/patients/registry/list_order.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/interface_language.h"

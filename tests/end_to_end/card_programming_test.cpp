@@ -1,6 +1,6 @@
 #include "tests/end_to_end/running_program.h"
 
-#include "app/patients/patient_manager.h"
+#include "app/patients/pages/patient_manager.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/values/clock.h"

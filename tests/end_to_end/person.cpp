@@ -1,7 +1,7 @@
 #include "tests/end_to_end/person.h"
 
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/dialogs/waiting_box.h"
-#include "gearbase/analysis/pages/background_work.h"
 
 #include <QApplication>
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "plugin/live/pages/panel_drawing.h"
 #include "plugin/live/view/device_view.h"
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 #include "tests/end_to_end/running_program.h"
 #include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/simulation/simulated_device.h"

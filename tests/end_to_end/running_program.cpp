@@ -1,14 +1,14 @@
 #include "tests/end_to_end/running_program.h"
 
 #include "app/patients/filing/device_data_file.h"
-#include "app/patients/patient_manager.h"
+#include "app/patients/pages/patient_manager.h"
 #include "app/shell/box_notifier.h"
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/pdf_report/reports/report_window.h"
-#include "gearbase/analysis/pages/background_work.h"
 #include "gearbase/data/download/device_data.h"
-#include "plugin/settings/card_dialogs.h"
+#include "plugin/settings/editor/card_dialogs.h"
 
 #include <QAbstractButton>
 #include <QDirIterator>

@@ -4,7 +4,7 @@
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/dialogs/card/settings_table.h"
 #include "plugin/live/link/device_identity.h"
-#include "plugin/settings/advanced_edit.h"
+#include "plugin/settings/rules/advanced_edit.h"
 
 namespace
 {

@@ -4,7 +4,7 @@
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/link/device_identity.h"
-#include "plugin/settings/set_dialogs.h"
+#include "plugin/settings/sets/set_dialogs.h"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 
 #include <QCheckBox>
 #include <QLabel>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/controls/dialogs/dialog_base.h"
-#include "plugin/settings/settings_edit.h"
+#include "plugin/settings/rules/settings_edit.h"
 
 #include <map>
 

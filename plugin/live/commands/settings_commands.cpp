@@ -9,8 +9,8 @@
 #include "plugin/live/commands/device_records.h"
 #include "plugin/live/commands/settings_sheet.h"
 #include "plugin/live/link/device_identity.h"
-#include "plugin/settings/advanced_dialogs.h"
-#include "plugin/settings/settings_dialog.h"
+#include "plugin/settings/editor/advanced_dialogs.h"
+#include "plugin/settings/editor/settings_dialog.h"
 
 namespace
 {

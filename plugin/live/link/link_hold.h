@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gearbase/analysis/pages/background_work.h"
+#include "common/controls/dialogs/background_work.h"
 #include "plugin/live/link/live_worker.h"
 
 #include <QPointer>

@@ -5,7 +5,7 @@
 #include "gearbase/dialogs/fields/number_field.h"
 #include "plugin/live/service/motor_readings.h"
 #include "plugin/live/service/programme_dialog.h"
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 
 #include <QComboBox>
 #include <QGridLayout>

@@ -7,7 +7,7 @@
 #include "plugin/live/link/device_identity.h"
 #include "plugin/live/signals/polygraph_page.h"
 #include "plugin/live/signals/sampling_page.h"
-#include "plugin/settings/settings_dialog.h"
+#include "plugin/settings/editor/settings_dialog.h"
 
 // The view's commands for the polygraph and the sampling page.
 

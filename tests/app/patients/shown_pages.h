@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/patients/patient_manager.h"
+#include "app/patients/pages/patient_manager.h"
 #include "common/controls/lists/paged_list.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/fake_shell.h"

@@ -7,7 +7,7 @@
 #include "plugin/analysis/session_facts.h"
 #include "plugin/device/settings/card_file.h"
 #include "plugin/reports/pages/device_report_page.h"
-#include "plugin/settings/settings_dialog.h"
+#include "plugin/settings/editor/settings_dialog.h"
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
 #include "tests/support/full_disk.h"

@@ -2,7 +2,7 @@
 
 #include "common/foundation/files/profile_file.h"
 #include "plugin/device/settings/card_file.h"
-#include "plugin/settings/settings_edit.h"
+#include "plugin/settings/rules/settings_edit.h"
 
 #include <array>
 

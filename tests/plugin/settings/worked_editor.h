@@ -1,6 +1,6 @@
 #pragma once
 
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/settings/records.h"
 #include "tests/support/modal_box.h"
 

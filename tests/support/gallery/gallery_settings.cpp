@@ -1,8 +1,8 @@
 #include "plugin/device/settings/card_file.h"
-#include "plugin/settings/advanced_dialogs.h"
-#include "plugin/settings/set_dialogs.h"
-#include "plugin/settings/settings_dialog.h"
-#include "plugin/settings/settings_form_view.h"
+#include "plugin/settings/editor/advanced_dialogs.h"
+#include "plugin/settings/editor/settings_dialog.h"
+#include "plugin/settings/editor/settings_form_view.h"
+#include "plugin/settings/sets/set_dialogs.h"
 #include "tests/support/gallery/gallery.h"
 #include "tests/support/recording_shell.h"
 

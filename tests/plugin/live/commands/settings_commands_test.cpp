@@ -3,8 +3,8 @@
 
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/live/commands/device_records.h"
-#include "plugin/settings/set_dialogs.h"
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
+#include "plugin/settings/sets/set_dialogs.h"
 #include "tests/plugin/live/commands/device_command.h"
 #include "tests/support/simulation/session_record.h"
 

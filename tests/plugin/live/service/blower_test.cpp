@@ -1,6 +1,6 @@
 #include "plugin/live/service/calibration_dialog.h"
 #include "plugin/live/service/motor_dialog.h"
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/live/commands/device_command.h"
 
 #include <QComboBox>

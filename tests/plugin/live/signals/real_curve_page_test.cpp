@@ -1,6 +1,6 @@
 #include "plugin/live/signals/real_curve_page.h"
 
-#include "plugin/settings/value_bar.h"
+#include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/live/view/live_window.h"
 #include "tests/support/box_script.h"
 #include "tests/support/pdf_reader.h"

@@ -1,0 +1,209 @@
+#include "app/patients/pages/configuration_pages.h"
+
+#include "app/patients/app_shell.h"
+#include "app/patients/forms/template_exchange.h"
+#include "app/patients/pages/patient_manager.h"
+#include "common/controls/style/look.h"
+#include "common/controls/widgets/labels.h"
+#include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/texts/interface_language.h"
+#include "common/foundation/texts/notifier.h"
+#include "gearbase/dialogs/analysis/compliance_sheet.h"
+#include "gearbase/dialogs/preferences/general_values_sheet.h"
+#include "gearbase/dialogs/preferences/link_setup_dialog.h"
+#include "gearbase/dialogs/preferences/preference_dialogs.h"
+#include "gearbase/dialogs/preferences/provider_dialog.h"
+
+#include <QGridLayout>
+
+#include <algorithm>
+#include <array>
+
+namespace
+{
+
+/// Title and content in the middle of a white page.
+QVBoxLayout *centredColumn(QWidget *page, const QString &title)
+{
+    auto *layout = new QVBoxLayout(page);
+    layout->setContentsMargins(look::margin, 50, look::margin, look::margin);
+    layout->setSpacing(look::gap);
+    auto *heading = new CTitleCtrl("settings", title);
+    heading->setObjectName("title");
+    layout->addWidget(heading, 0, Qt::AlignHCenter);
+    layout->addSpacing(32);
+    return layout;
+}
+
+/// Empty for a number without a name.
+QString languageName(int id)
+{
+    static constexpr std::pair<int, Txt> names[] = {
+        {1028, Txt::EnglishCJK_2126}, {1029, Txt::Czech},     {1030, Txt::Danish},    {1031, Txt::German},
+        {1032, Txt::Greek},           {1033, Txt::EnglishUS}, {1034, Txt::Spanish},   {1035, Txt::Finnish},
+        {1036, Txt::French},          {1038, Txt::Hungarian}, {1040, Txt::Italian},   {1041, Txt::Japanese},
+        {1042, Txt::Korean},          {1043, Txt::Dutch},     {1044, Txt::Norwegian}, {1045, Txt::Polish},
+        {1049, Txt::Russian},         {1053, Txt::Swedish},   {1055, Txt::Turkish},   {2057, Txt::English},
+        {2070, Txt::Portuguese}};
+    const auto *found = std::ranges::find(names, id, &std::pair<int, Txt>::first);
+    return found == std::end(names) ? QString() : text(found->second);
+}
+
+/// Letters that no font here has would show as empty boxes.
+bool canShow(const QFontMetrics &font, const QString &name)
+{
+    return std::ranges::all_of(name, [&](QChar letter) { return font.inFont(letter); });
+}
+
+} // namespace
+
+ConfigurationPage::ConfigurationPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
+    : PatientPage(parent), m_shell(shell), m_manager(manager)
+{
+    shell.showIdentityBand(false, false);
+    QVBoxLayout &column = *centredColumn(this, text(Txt::Configuration_2030));
+    const QString units = text(Txt::Units) + g_LabelSeparator + text(Txt::Weight) + " / " + text(Txt::Height);
+    addButton(column, "language", text(Txt::Language), "language", &ConfigurationPage::chooseLanguage);
+    addButton(column, "connection", text(Txt::SerialPort), "serial-port", &ConfigurationPage::editConnection);
+    addButton(column, "units", units, "units", &ConfigurationPage::editUnits);
+    addButton(column, "analysisParameters", text(Txt::AnalysisParameters), "analysis-settings",
+              &ConfigurationPage::editAnalysisParameters);
+    addButton(column, "general", text(Txt::General), "general-options",
+              &ConfigurationPage::editGeneralValues);
+    addButton(column, "provider", text(Txt::ProviderLogo), "provider-logo", &ConfigurationPage::editProvider);
+    addButton(column, "reportTemplates", text(Txt::ImportExportReportTemplates), "report-templates",
+              &ConfigurationPage::exchangeTemplates);
+    column.addStretch(1);
+}
+
+void ConfigurationPage::addButton(QVBoxLayout &column, const char *name, const QString &caption,
+                                  const QString &picture, void (ConfigurationPage::*command)())
+{
+    auto *button = new MyButton(BUTTON_WIDTH::W348, caption, picture);
+    button->setObjectName(name);
+    connect(button, &QAbstractButton::clicked, this, command);
+    column.addWidget(button, 0, Qt::AlignHCenter);
+}
+
+void ConfigurationPage::chooseLanguage()
+{
+    m_manager.goToPage(Page::Language);
+}
+
+void ConfigurationPage::editConnection()
+{
+    CDlgRSLinkSetup dialog(window());
+    if (dialog.exec() != QDialog::Accepted)
+        return;
+    tellUnlessStored(dialog.SaveInConfigurationFile());
+    m_shell.connectionTypeChanged();
+}
+
+void ConfigurationPage::editUnits()
+{
+    CSetSizeAndWeightUnitsDlg dialog(usesMetricUnits(), window());
+    if (dialog.exec() == QDialog::Accepted)
+        tellUnlessStored(storeMetricUnits(dialog.IsStdUnits()));
+}
+
+void ConfigurationPage::editAnalysisParameters()
+{
+    EditComplianceValues(window());
+}
+
+void ConfigurationPage::editGeneralValues()
+{
+    const QString general = "General", recordings = "GeneralDovozeraro",
+                  cardKey = "ActionAfterSDCardDownload";
+    ProfileFile &profile = appProfile();
+    // Higher numbers of older versions also mean to ask.
+    const int afterCard = std::min(profile.number(recordings, cardKey, 1), 1);
+    profile.setNumber(recordings, cardKey, afterCard);
+
+    CSetGeneralValuesPSh sheet(
+        {profile.number(general, "PrintOption") == 1, afterDeviceDownload(), afterCard == 1}, window());
+    if (sheet.exec() != QDialog::Accepted)
+        return;
+    const GeneralValues &values = sheet.values();
+    ProfileFile::Changes changes(profile);
+    profile.setNumber(general, "PrintOption", values.proposesPrinting);
+    profile.setNumber(general, afterDeviceDownloadKey, static_cast<int>(values.deviceSessions));
+    profile.setNumber(recordings, cardKey, values.asksToEraseCard);
+    tellUnlessStored(changes.save());
+}
+
+void ConfigurationPage::editProvider()
+{
+    CSetProviderDataDlg dialog(CIniMgr::getProviderData(), AppFolders::home(), window());
+    if (dialog.exec() == QDialog::Accepted)
+        tellUnlessStored(CIniMgr::saveProviderData(dialog.provider()));
+}
+
+void ConfigurationPage::exchangeTemplates()
+{
+    exchangeReportTemplates(window());
+}
+
+LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *parent) : PatientPage(parent)
+{
+    shell.showIdentityBand(false, false);
+    QVBoxLayout &column = *centredColumn(this, text(Txt::Language) + g_LabelSeparator +
+                                                   languageName(appProfile().number("UI", "Lang")));
+
+    struct Language {
+        Txt caption;
+        const char *flag;
+        int primary, sub;
+    };
+    static constexpr std::array<Language, 11> languages{{{Txt::EnglishUK, "flag-english", 9, 2},
+                                                         {Txt::Francais, "flag-french", 12, 1},
+                                                         {Txt::Deutsch, "flag-german", 7, 1},
+                                                         {Txt::Italiano, "flag-italian", 16, 1},
+                                                         {Txt::Espanol, "flag-spanish", 10, 1},
+                                                         {Txt::Portugues, "flag-portuguese", 22, 2},
+                                                         {Txt::Nederlands, "flag-dutch", 19, 1},
+                                                         {Txt::Ellinika, "flag-greek", 8, 1},
+                                                         {Txt::Nihongo, "flag-japanese", 17, 1},
+                                                         {Txt::Hangugo, "flag-korean", 18, 1},
+                                                         {Txt::EnglishCJK_2243, "flag-english-cjk", 4, 1}}};
+    constexpr int columns = 3;
+    auto *grid = new QGridLayout;
+    grid->setHorizontalSpacing(20);
+    grid->setVerticalSpacing(look::gap);
+    for (int i = 0; i < int(languages.size()); ++i) {
+        const Language &language = languages[i];
+        auto *button =
+            new CLanguageButton(language.caption, language.flag, language.primary, language.sub, true, this);
+        button->setObjectName(QString("language%1").arg(button->GetLangID()));
+        if (!canShow(button->fontMetrics(), text(language.caption)))
+            button->SetLabel(languageName(button->GetLangID()));
+        button->setEnabled(InterfaceLanguage::isAvailable(button->GetLangID()));
+        button->show();
+        grid->addWidget(button, i / columns, i % columns);
+        connect(button, &QAbstractButton::clicked, this, [&shell, &manager, id = button->GetLangID()] {
+            shell.setLanguage(id, true);
+            manager.goToPage(Page::Language); // in the new language
+        });
+    }
+    column.addLayout(grid);
+    column.setAlignment(grid, Qt::AlignHCenter);
+    column.addStretch(1);
+}
+
+void EditComplianceValues(QWidget *parent)
+{
+    const AnalyzeParameters stored;
+    CSetComplianceValuesPSh sheet(stored, {}, parent);
+    if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
+        sheet.GetAP().WriteToAppIni();
+}
+
+void tellUnlessStored(bool isStored)
+{
+    if (!isStored)
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, AppFolders::profile()));
+}

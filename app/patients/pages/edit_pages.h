@@ -1,0 +1,66 @@
+#pragma once
+
+#include "app/patients/pages/patient_page.h"
+#include "app/patients/registry/patient_saving.h"
+#include "common/foundation/texts/texts.h"
+
+#include <memory>
+
+class AppShell;
+class CPatientContactInfoEdit;
+class CSLDataPatient;
+class PatientMgrView;
+struct PatientContact;
+
+/// A page with the contact editor and the button that saves what it holds.
+class ContactPage : public PatientPage
+{
+public:
+    QString title() const override { return text(Txt::PatientPersonalInformation); }
+
+protected:
+    ContactPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    void setEditor(PatientContact contact, const QString &photo);
+    virtual void save() = 0;
+    /// An identifier that no other patient has and that can name a folder; tells the user otherwise.
+    bool checkIdentifier(const QString &puid);
+    bool checkBirthDate();
+    bool confirm(Txt first, Txt second);
+    /// Runs it with a progress box and tells of it. False: the page stays, with what was typed.
+    bool isSaved(const std::function<PatientSaving(const Progress &)> &save);
+    /// The saved patient becomes the current one, and the list is shown.
+    void finish(const CSLDataPatient &patient);
+
+    AppShell &m_shell;
+    PatientMgrView &m_manager;
+    CPatientContactInfoEdit *m_editor = nullptr;
+};
+
+/// The page on which a patient is entered and filed for the first time.
+class NewPatientPage : public ContactPage
+{
+public:
+    NewPatientPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    bool mayLeave() override;
+
+private:
+    void save() override;
+};
+
+/// Changes the current patient.
+class EditPage : public ContactPage
+{
+public:
+    EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent);
+
+    bool mayLeave() override;
+
+private:
+    void save() override;
+    bool replaceDamagedFile();
+
+    std::shared_ptr<CSLDataPatient>
+        m_patient; ///< as he was when the page opened; null: there is no current patient
+};

@@ -1,0 +1,304 @@
+#include "app/patients/forms/birth_date.h"
+#include "app/patients/forms/contact_editor.h"
+#include "app/patients/registry/patient_saving.h"
+#include "app/patients/registry/practitioner_files.h"
+#include "common/foundation/values/clock.h"
+#include "tests/app/patients/registry/remembered_status.h"
+#include "tests/app/patients/shown_pages.h"
+#include "tests/support/full_disk.h"
+
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QtTest>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class PatientEditing : public ShownPages
+{
+protected:
+    PatientEditing()
+    {
+        CSLDataPatient patient("PAT00000001", root);
+        patient.info.lastName = "Durand";
+        patient.info.freeNotes = "Sleeps well.";
+        patient.Save(true);
+    }
+
+    void edit()
+    {
+        view.selectPatient("PAT00000001");
+        view.editPatient();
+    }
+    void type(const QString &name, const QString &typed)
+    {
+        auto *field = view.findChild<QLineEdit *>(name);
+        ASSERT_TRUE(field) << name.toStdString();
+        field->selectAll();
+        QTest::keyClick(field, Qt::Key_Delete);
+        QTest::keyClicks(field, typed);
+    }
+    QString typed(const QString &name) { return view.findChild<QLineEdit *>(name)->text(); }
+    /// Answers one box after the other; the texts of their first lines come back.
+    QStringList save(const QStringList &answers = {})
+    {
+        QStringList questions;
+        std::function<void(int)> answer = [&](int i) {
+            if (i == answers.size())
+                return;
+            onNextBox([&, i](QDialog &box) {
+                questions += box.findChild<QLabel *>("first")->text();
+                answer(i + 1);
+                QMetaObject::invokeMethod(box.findChild<QWidget *>(answers[i]), "click",
+                                          Qt::QueuedConnection);
+            });
+        };
+        answer(0);
+        QTest::mouseClick(view.findChild<QWidget *>("save"), Qt::LeftButton);
+        EXPECT_EQ(questions.size(), answers.size());
+        return questions;
+    }
+    std::optional<CSLDataPatient> stored(const QString &puid)
+    {
+        CSLDataPatient patient(puid, root);
+        return patient.Load(true) == 0 ? std::optional(patient) : std::nullopt;
+    }
+    QString registered()
+    {
+        CPUIDFinder registry(root);
+        registry.Load();
+        return puidsOf(registry.identities());
+    }
+    Page page() { return shell.pages().current; }
+};
+
+} // namespace
+
+TEST_F(PatientEditing, FilesANewPatient)
+{
+    QImage photo(40, 20, QImage::Format_RGB32);
+    photo.fill(Qt::blue);
+    ASSERT_TRUE(photo.save(home.file("Face.JPEG")) && photo.save(home.file("Face.png")));
+
+    view.showPage(Page::NewPatient);
+    EXPECT_EQ(typed("puid"), "PAT00000002");
+    type("lastName", "Moreau");
+    type("birthDate", "17.5.1960");
+    type("height", "178");
+    view.findChild<QComboBox *>("sex")->setCurrentIndex(2);
+    type("practitioner1.name", "Leroy");
+    for (const char *picture : {"Face.JPEG", "Face.png"}) {
+        onNextBox([&](QDialog &box) {
+            box.findChild<QLineEdit *>("fileNameEdit")->setText(home.file(picture));
+            box.accept();
+        });
+        QTest::mouseClick(view.findChild<QWidget *>("photo"), Qt::LeftButton);
+    }
+    EXPECT_EQ(told->messages(), std::vector{formatText(Txt::PhotoOfOtherKind, home.file("Face.png"))});
+    save();
+
+    EXPECT_EQ(page(), Page::PatientList);
+    EXPECT_EQ(shell.document().patientId(), "PAT00000002");
+    EXPECT_EQ(shell.identity.lastName, "Moreau");
+    const auto patient = stored("PAT00000002");
+    ASSERT_TRUE(patient);
+    EXPECT_EQ(patient->info.birthDate, someBirthDate);
+    EXPECT_EQ(patient->info.height, 178);
+    EXPECT_EQ(patient->info.sex, Sex::Female);
+    EXPECT_TRUE(patient->GetPatientPhotoFileName().endsWith("/PAT00000002.jpg"));
+    EXPECT_EQ(registered(), "PAT00000001 PAT00000002");
+    ASSERT_EQ(PractitionerFiles::ListPhysicians().size(), 1u);
+    EXPECT_EQ(patient->physicians[0].id, PractitionerFiles::ListPhysicians()[0].id);
+}
+
+TEST_F(PatientEditing, RefusesWhatCannotBeFiled)
+{
+    view.showPage(Page::NewPatient);
+    const struct {
+        const char *puid, *birthDate;
+        Txt message;
+    } cases[] = {{"", "", Txt::PUIDFieldCannotBeEmpty},
+                 {"AB/12", "", Txt::PUIDCannotContainAnyOfTheFollowing},
+                 {"pat00000001", "", Txt::NumberAlreadyExists},
+                 {"P9", "31.2.1960", Txt::DateOfBirth}};
+    for (const auto &[puid, birthDate, message] : cases) {
+        type("puid", puid);
+        type("birthDate", birthDate);
+        EXPECT_EQ(save({"ok"}), QStringList(text(message)));
+        EXPECT_EQ(page(), Page::NewPatient);
+    }
+    type("birthDate", "");
+    EXPECT_EQ(save({"cancel"}), QStringList(text(Txt::CautionPatientNameNotEntered)));
+    EXPECT_EQ(registered(), "PAT00000001");
+    save({"ok"});
+    EXPECT_EQ(stored("P9")->info.lastName, "P9");
+}
+
+TEST_F(PatientEditing, ChangesAPatientAndHisIdentifier)
+{
+    makeFile(root + "/PAT00000001_KV/letter.txt");
+    edit();
+    EXPECT_TRUE(view.mayCloseWindow()) << "nothing typed, nothing asked";
+    type("lastName", "Durand-Petit");
+    type("puid", "D7");
+    pressInNextBox("cancel");
+    EXPECT_FALSE(view.showPage(Page::PatientList));
+    EXPECT_EQ(typed("lastName"), "Durand-Petit");
+
+    EXPECT_EQ(save({"ok"}), QStringList(text(Txt::DoYouConfirmTheseChangesForThis)));
+    EXPECT_EQ(page(), Page::PatientList);
+    EXPECT_EQ(registered(), "D7");
+    EXPECT_EQ(shell.identity.lastName, "Durand-Petit");
+    EXPECT_EQ(stored("D7")->info.freeNotes, "Sleeps well.");
+    EXPECT_EQ(QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot), QStringList("D7_KV"));
+    EXPECT_TRUE(QFile::exists(root + "/D7_KV/letter.txt"));
+}
+
+TEST_F(PatientEditing, LosesNothingWhenAFileCannotBeWritten)
+{
+    // Folders stand where the files should go.
+    edit();
+    type("lastName", "Petit");
+    type("puid", "D7");
+    const QString file = root + "/PAT00000001_KV/PAT00000001.kv1";
+    ASSERT_TRUE(QFile::rename(file, home.file("record")) && QDir().mkpath(file + "/full"));
+    save({"ok"});
+    EXPECT_EQ(page(), Page::EditPatient);
+    EXPECT_EQ(typed("lastName"), "Petit");
+    EXPECT_FALSE(told->messages().empty());
+    ASSERT_TRUE(QDir(file).removeRecursively() && QFile::rename(home.file("record"), file))
+        << "the folder has its old name again";
+    EXPECT_EQ(registered(), "PAT00000001");
+
+    save({"ok"});
+    EXPECT_EQ(stored("D7")->info.lastName, "Petit");
+
+    view.showPage(Page::NewPatient);
+    type("lastName", "Moreau");
+    type("puid", "M1");
+    const QString list = root + "/puidlist.kv0";
+    ASSERT_TRUE(QFile::remove(list) && QDir().mkpath(list + "/full"));
+    const std::size_t before = told->messages().size();
+    save();
+    EXPECT_EQ(page(), Page::NewPatient);
+    EXPECT_GT(told->messages().size(), before);
+    EXPECT_FALSE(QFile::exists(root + "/M1_KV"));
+    ASSERT_TRUE(QDir(list).removeRecursively());
+    {
+        const FullDisk disk(static_cast<rlim_t>(QFileInfo(root + "/D7_KV/D7.kv3").size()));
+        save();
+    }
+    EXPECT_FALSE(QFile::exists(root + "/M1_KV")) << "its beginnings would keep the identifier";
+    save();
+    EXPECT_EQ(registered(), "D7 M1");
+}
+
+TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
+{
+    CSLDataPatient another("PAT00000001", root);
+    CPUIDFinder(root).Load();
+    CSLDataPatient beingCopied("PAT00000002", root); // by another computer, which lists him at the end
+    makeFile(root + "/PAT00000002_KV/PAT00000002.kv1", "another");
+    const RememberedListing listing("PAT00000002_KV");
+    const auto before = contentOf(root);
+    for (CSLDataPatient *patient : {&another, &beingCopied})
+        EXPECT_EQ(SaveNewPatient(*patient).message, text(Txt::NumberAlreadyExists));
+    EXPECT_EQ(contentOf(root), before);
+}
+
+TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)
+{
+    stored("PAT00000001")->SetCurrentDevice(DeviceType::Auto2700, "SIM1", true);
+    CPUIDFinder(root).Load();
+    const QString file = root + "/PAT00000001_KV/PAT00000001.kv1";
+    makeFile(file, "damaged");
+    edit();
+    EXPECT_EQ(typed("lastName"), "Durand");
+    type("firstName", "Marie");
+    save({"ok", "cancel"});
+    EXPECT_EQ(readWholeFile(file), "damaged");
+    save({"ok", "ok"});
+    EXPECT_EQ(stored("PAT00000001")->info.firstName, "Marie");
+    EXPECT_EQ(stored("PAT00000001")->device().serialNumber, "SIM1") << "the list knows it";
+    EXPECT_EQ(QDir(root + "/PAT00000001_KV").entryList({"*damaged*"}).size(), 1);
+}
+
+TEST(ContactEditor, GivesBackWhatNobodyTouched)
+{
+    const TestHome home;
+    PatientContact contact;
+    contact.puid = "PAT1";
+    contact.info.lastName = QString(50, 'x') + "\"\n";
+    contact.info.birthDate = CMyOleDateTime(1850, 1, 1, 0, 0, 0);
+    contact.info.maritalStatus = 9;
+    contact.info.height = 178;
+    contact.info.weight = 93;
+    contact.info.freeNotes = "Notes";
+    contact.insurance.web = "example.org";
+    contact.physicians[2].Title = 7;
+    for (const bool isMetric : {true, false}) {
+        CPatientContactInfoEdit editor(contact, {}, isMetric);
+        EXPECT_FALSE(editor.hasChanges());
+        EXPECT_TRUE(editor.isBirthDateValid());
+        auto *height = editor.findChild<QLineEdit *>("height");
+        EXPECT_EQ(height->text(), isMetric ? "178" : "70.1");
+        const PatientContact same = editor.GetData();
+        EXPECT_EQ(same.info.lastName, contact.info.lastName);
+        EXPECT_EQ(same.info.birthDate, contact.info.birthDate);
+        EXPECT_EQ(same.info.maritalStatus, 9);
+        EXPECT_EQ(same.info.height, 178);
+        EXPECT_EQ(same.info.freeNotes, "Notes");
+        EXPECT_EQ(same.insurance, contact.insurance);
+        EXPECT_EQ(same.physicians, contact.physicians);
+
+        height->clear();
+        QTest::keyClicks(height, "70");
+        EXPECT_TRUE(editor.hasChanges());
+        EXPECT_EQ(editor.GetData().info.height, isMetric ? 70 : 178);
+        EXPECT_EQ(editor.GetData().info.weight, 93);
+    }
+}
+
+TEST(ContactEditor, KeysLeadThroughTheFieldsAndTheWheelChangesNothing)
+{
+    const TestHome home;
+    CPatientContactInfoEdit editor({}, {}, true);
+    editor.show();
+    const struct {
+        const char *from;
+        Qt::Key key;
+        const char *to;
+    } cases[] = {{"lastName", Qt::Key_Return, "maidenName"},
+                 {"lastName", Qt::Key_Up, "relationship"},
+                 {"relationship", Qt::Key_Down, "lastName"},
+                 {"birthDate", Qt::Key_Tab, "sex"},
+                 {"socialSecurityNumber", Qt::Key_Return, "home.line1"}};
+    for (const auto &[from, key, to] : cases) {
+        auto *field = editor.findChild<QLineEdit *>(from);
+        field->setFocus();
+        QTest::keyClick(field, key);
+        EXPECT_EQ(editor.focusWidget()->objectName(), to) << from;
+    }
+
+    auto *list = editor.findChild<QComboBox *>("maritalStatus");
+    QWheelEvent wheel({5, 5}, list->mapToGlobal(QPointF(5, 5)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase,
+                      false);
+    QApplication::sendEvent(list, &wheel);
+    EXPECT_EQ(list->currentIndex(), 0);
+}
+
+TEST(ContactEditor, ReadsBirthDatesAsPeopleTypeThem)
+{
+    const struct {
+        const char *typed;
+        std::optional<CMyOleDateTime> expected;
+    } cases[] = {
+        {"17/05/1960", someBirthDate},  {"17.5.1960", someBirthDate}, {"17051960", someBirthDate},
+        {" 17 5 1960 ", someBirthDate}, {"", CMyOleDateTime::null()}, {"01/01/1900", CMyOleDateTime::null()},
+        {"17/05/60", std::nullopt},     {"1751960", std::nullopt},    {"31/02/1960", std::nullopt},
+        {"17/05/1860", std::nullopt},   {"01/01/2999", std::nullopt}, {"May 1960", std::nullopt}};
+    for (const auto &[typed, expected] : cases)
+        EXPECT_EQ(readBirthDate(typed), expected) << typed;
+}
