@@ -2,6 +2,7 @@
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/test_home.h"
 
+#include <QTest>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -53,8 +54,8 @@ TEST(ChangeLock, IsNotTakenForAbandonedHoweverLongItIsHeld)
     const ChangeLock lock(home.file("list"));
     for (int i = 0; i < 3; ++i) {
         const FileStamp before = FileStamp::of(home.file("list.lock"));
-        std::this_thread::sleep_for(100ms);
-        EXPECT_NE(FileStamp::of(home.file("list.lock")), before);
+        const auto isTouched = [&] { return !(FileStamp::of(home.file("list.lock")) == before); };
+        EXPECT_TRUE(QTest::qWaitFor(isTouched));
     }
     ChangeLock::setPatience({});
 }
