@@ -52,7 +52,7 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
         return !QFileInfo::exists(patient.patientFile()) && isPatientRootReached(patient.patientRoot());
     };
     do {
-        CDlgComments dialog(edited, true, window);
+        CDlgComments dialog(edited, true, window, edited == shown);
         if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
             return;
         edited = dialog.GetNotes();

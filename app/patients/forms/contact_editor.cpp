@@ -27,6 +27,7 @@ namespace
 
 constexpr int widest = 1060; // pixels
 constexpr int rowGap = 6;
+constexpr int postcodeLength = 10;
 
 QLabel *label(const QString &caption)
 {
@@ -203,7 +204,7 @@ QWidget *CPatientContactInfoEdit::buildAddress(Txt title, const QString &name,
     add("line1", Txt::Address_2025, 40, &PostalAddress::line1, true);
     add("line2", Txt{}, 40, &PostalAddress::line2, true);
     add("state", Txt::State, 2, &PostalAddress::state);
-    add("postcode", Txt::Postcode_2008, 5, &PostalAddress::postcode);
+    add("postcode", Txt::Postcode_2008, postcodeLength, &PostalAddress::postcode);
     add("town", Txt::Town, 30, &PostalAddress::town);
     add("country", Txt::Country, 20, &PostalAddress::country);
     add("phone", Txt::Phone, 18, &PostalAddress::phone);
@@ -290,7 +291,9 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
     addRow({{edit("address", 40, &Physician::Address), 1}});
     addRow({{edit("more", 40, &Physician::More), 1}});
     QWidget *state = edit("state", 2, &Physician::State);
-    addRow({{state, 1}, {label(text(Txt::Postcode_2008)), 0}, {edit("postcode", 5, &Physician::ZipCode), 2}});
+    addRow({{state, 1},
+            {label(text(Txt::Postcode_2008)), 0},
+            {edit("postcode", postcodeLength, &Physician::ZipCode), 2}});
     addRow({{edit("town", 30, &Physician::City), 1}});
     addRow({{edit("country", 20, &Physician::Country), 1}});
     addRow({{edit("phone1", 18, &Physician::Phone1), 1}});
@@ -307,13 +310,14 @@ QWidget *CPatientContactInfoEdit::buildInsurance()
     auto *panel = new QGroupBox(text(Txt::Insurance));
     auto *halves = new QHBoxLayout(panel);
     halves->setContentsMargins(0, 0, 0, 0);
-    const std::vector<Field> left{{"insurance.name", Txt::Name, 30, of(&Insurance::name), true},
-                                  {"insurance.line1", Txt::Address_2025, 40, of(&Insurance::address1), true},
-                                  {"insurance.line2", Txt{}, 40, of(&Insurance::address2), true},
-                                  {"insurance.state", Txt::State, 2, of(&Insurance::state)},
-                                  {"insurance.postcode", Txt::Postcode_2008, 5, of(&Insurance::postcode)},
-                                  {"insurance.town", Txt::Town, 30, of(&Insurance::town)},
-                                  {"insurance.country", Txt::Country, 20, of(&Insurance::country)}};
+    const std::vector<Field> left{
+        {"insurance.name", Txt::Name, 30, of(&Insurance::name), true},
+        {"insurance.line1", Txt::Address_2025, 40, of(&Insurance::address1), true},
+        {"insurance.line2", Txt{}, 40, of(&Insurance::address2), true},
+        {"insurance.state", Txt::State, 2, of(&Insurance::state)},
+        {"insurance.postcode", Txt::Postcode_2008, postcodeLength, of(&Insurance::postcode)},
+        {"insurance.town", Txt::Town, 30, of(&Insurance::town)},
+        {"insurance.country", Txt::Country, 20, of(&Insurance::country)}};
     const std::vector<Field> right{
         {"insurance.phone", Txt::Phone, 18, of(&Insurance::phone)},
         {"insurance.fax", Txt::Fax, 18, of(&Insurance::fax)},

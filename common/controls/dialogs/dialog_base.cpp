@@ -1,12 +1,14 @@
 #include "common/controls/dialogs/dialog_base.h"
 
 #include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/scrolled_content.h"
 #include "common/controls/style/look.h"
 
-#include <QEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QTabWidget>
 #include <QVBoxLayout>
 
@@ -38,6 +40,14 @@ bool isInRange(QLineEdit &field, quint32 minimum, quint32 maximum)
     return false;
 }
 
+/// The largest dialog that its screen shows whole, with the title bar.
+QSize roomFor(const QWidget &dialog)
+{
+    constexpr QSize frame(8, 40);
+    const QWidget &place = dialog.parentWidget() ? *dialog.parentWidget() : dialog;
+    return place.screen()->availableSize() - frame;
+}
+
 } // namespace
 
 CQDVDialog::CQDVDialog(QWidget *parent) : QDialog(parent)
@@ -50,6 +60,64 @@ void CQDVDialog::accept()
 {
     if ((!m_okButton || m_okButton->isEnabledTo(this)) && takeBack())
         QDialog::accept();
+}
+
+void CQDVDialog::setVisible(bool visible)
+{
+    if (visible && !isVisible()) {
+        ensurePolished(); // sizes depend on the style
+        keepButtonsOnScreen();
+        if (testAttribute(Qt::WA_Resized))
+            resize(size().boundedTo(roomFor(*this)));
+    }
+    QDialog::setVisible(visible);
+}
+
+void CQDVDialog::keepButtonsOnScreen()
+{
+    QLayout *column = layout();
+    if (m_content || !column || column->count() < 2)
+        return;
+    const QMargins margins = column->contentsMargins();
+    const QLayout::SizeConstraint constraint = column->sizeConstraint();
+    auto *foot = new QVBoxLayout;
+    foot->setContentsMargins(margins.left(), 0, margins.right(), 0);
+    QLayoutItem *buttons = column->takeAt(column->count() - 1);
+    if (QLayout *row = buttons->layout())
+        foot->addLayout(row);
+    else
+        foot->addItem(buttons);
+    column->setContentsMargins(margins.left(), margins.top(), margins.right(), 0);
+    column->setSizeConstraint(QLayout::SetDefaultConstraint);
+    const QSize room = roomFor(*this),
+                taken = foot->sizeHint() + QSize(0, column->spacing() + margins.bottom());
+    m_content = new ScrolledContent(
+        column, {std::max(room.width(), taken.width()), room.height() - taken.height()}, this);
+
+    auto *frame = new QVBoxLayout(this);
+    frame->setContentsMargins(0, 0, 0, margins.bottom());
+    frame->setSpacing(column->spacing());
+    frame->setSizeConstraint(constraint);
+    frame->addWidget(m_content, 1);
+    frame->addLayout(foot);
+}
+
+/// A dialog that grows while it is open stays on the screen.
+void CQDVDialog::resizeEvent(QResizeEvent *event)
+{
+    QDialog::resizeEvent(event);
+    const QRect place = frameGeometry(), available = screen()->availableGeometry();
+    if (isVisible() && !event->spontaneous() && place.bottom() > available.bottom())
+        move(place.x(), std::max(available.top(), available.bottom() - place.height() + 1));
+}
+
+void CQDVDialog::keyPressEvent(QKeyEvent *event)
+{
+    auto *button = qobject_cast<QPushButton *>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else
+        QDialog::keyPressEvent(event);
 }
 
 void CQDVDialog::SetBackgroungColor(const QColor &color)

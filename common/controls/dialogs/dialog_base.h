@@ -4,14 +4,17 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QPointer>
 
 class QLineEdit;
 class QPushButton;
 class QTabWidget;
 class QVBoxLayout;
+class ScrolledContent;
 
-/// The base of all dialogs. Labels show plain text only, Escape and the close button cancel.
-/// exec() answers Accepted or Rejected.
+/// The base of all dialogs. Labels show plain text only, Escape and the close button cancel, Return presses
+/// the button with the focus. Its last row, the buttons, stays on the screen: what does not fit above it
+/// scrolls. exec() answers Accepted or Rejected.
 class CQDVDialog : public QDialog
 {
     Q_OBJECT
@@ -20,6 +23,7 @@ public:
 
     /// Closes only when takeBack() agrees.
     void accept() override;
+    void setVisible(bool visible) override;
     void SetBackgroungColor(const QColor &color);
 
 protected:
@@ -34,9 +38,14 @@ protected:
     bool checkRange(QLineEdit &field, quint32 minimum, quint32 maximum);
 
     bool event(QEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
+    void keepButtonsOnScreen();
+
     QPushButton *m_okButton = nullptr;
+    QPointer<ScrolledContent> m_content; ///< since the first show
 };
 
 /// One page of a CQDVPropSheet.

@@ -1,5 +1,6 @@
 #include "common/controls/dialogs/notes_editor.h"
 
+#include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_info.h"
@@ -40,8 +41,8 @@ QString withoutSeparator(QString text)
 
 } // namespace
 
-CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent)
-    : CQDVDialog(parent), m_notes(notes), m_pages(new QTabWidget)
+CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent, bool areStored)
+    : CQDVDialog(parent), m_notes(notes), m_areStored(areStored), m_pages(new QTabWidget)
 {
     setWindowTitle(text(Txt::Notes));
     const std::vector<QString> parts = oximetryParts(notes.oximetry);
@@ -131,4 +132,16 @@ CDlgComments::Notes CDlgComments::GetNotes() const
         parts[i] = withoutSeparator(isChanged(edits[i]) ? storedText(*edits[i]) : parts[i]);
     notes.oximetry = CSLDataPatientInfo::BuildOXY_CDXnotes(parts[0], parts[1], parts[2]);
     return notes;
+}
+
+void CDlgComments::reject()
+{
+    if (!m_areStored || GetNotes() != m_notes) {
+        CDlgConfirmation question(this);
+        question.preferCancel();
+        if (question.ShowConfirmationDlg(Txt::WarningYouWillLoseTheCurrentChanges, Txt::DoYouWantToContinue,
+                                         "edit-warning", true) != BoxResult::Ok)
+            return;
+    }
+    CQDVDialog::reject();
 }

@@ -20,10 +20,13 @@ public:
     };
 
     /// The tab of technical notes is there only when there are some.
-    CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent = nullptr);
+    CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent = nullptr, bool areStored = true);
 
     /// With the line ends of stored notes. What nobody changed is given back as it was.
     Notes GetNotes() const;
+
+    /// Asks before it gives up what is not stored.
+    void reject() override;
 
 private:
     QPlainTextEdit *addPage(const QString &title, const QString &name, const QString &text);
@@ -32,6 +35,7 @@ private:
     void insertDate();
 
     Notes m_notes;
+    const bool m_areStored;
     QTabWidget *m_pages;
     QPlainTextEdit *m_free, *m_technical, *m_hd, *m_conclusion, *m_analyst;
 };

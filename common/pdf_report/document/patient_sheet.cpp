@@ -61,9 +61,12 @@ void addAddress(std::vector<Row> &rows, const PostalAddress &address, const QStr
 
 QString described(const CSLDataPhysician &physician)
 {
-    QStringList lines{
-        formatText("%s %s (%s)", physician.Name, physician.Initials, physician.GetSpecialityStr()),
-        physician.City, (physician.Phone1 + "   " + physician.Phone2).trimmed()};
+    QStringList name{physician.Name, physician.Initials};
+    if (const QString speciality = physician.GetSpecialityStr(); !speciality.isEmpty())
+        name += '(' + speciality + ')';
+    name.removeAll(QString());
+    QStringList lines{name.join(' '), physician.City,
+                      (physician.Phone1 + "   " + physician.Phone2).trimmed()};
     lines.removeAll(QString());
     return lines.join('\n');
 }

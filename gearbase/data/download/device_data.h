@@ -6,6 +6,7 @@
 #include "common/foundation/therapy/respiratory_event.h"
 #include "gearbase/data/download/date_filtered_array.h"
 #include "gearbase/data/download/device_settings.h"
+#include "gearbase/data/download/device_stack.h"
 #include "gearbase/data/download/session.h"
 #include "gearbase/data/download/stack_record.h"
 #include "gearbase/data/recording/breath_cycle.h"
@@ -157,13 +158,10 @@ public:
     void DisplaySessionOverlapProblem() const;
 
     // Stacks
-    int AddInfoToStack(const CKestoDeviceInfo &entry) { return m_infos.Add(entry); }
-    int AddErrorToStack(const CKestoDeviceError &entry) { return m_errors.Add(entry); }
-    int AddHHErrorToStack(const CKestoDeviceHHError &entry) { return m_humidifierErrors.Add(entry); }
-    int AddAccessoriesErrorStack(const CDeviceAccessoriesError &entry)
-    {
-        return m_accessoryErrors.Add(entry);
-    }
+    void AddInfoToStack(const CKestoDeviceInfo &entry) { m_infos.Add(entry); }
+    void AddErrorToStack(const CKestoDeviceError &entry) { m_errors.Add(entry); }
+    void AddHHErrorToStack(const CKestoDeviceHHError &entry) { m_humidifierErrors.Add(entry); }
+    void AddAccessoriesErrorStack(const CDeviceAccessoriesError &entry) { m_accessoryErrors.Add(entry); }
     /// From answers of a device. False when the answer is too short; the entries that fit are added.
     bool SetInfosErrorsFromBuffer(const QByteArray &answer);
     bool SetHHErrorsFromBuffer(const QByteArray &answer);
@@ -173,10 +171,10 @@ public:
     void LoadDeviceErrorsStack(qsizetype offset);
     void LoadDeviceHHErrorsStack(qsizetype offset);
     void LoadDeviceAccessoriesErrorsStack(qsizetype offset);
-    int GetInfosStackCount() const { return m_infos.GetViewCount(); }
-    int GetErrorsStackCount() const { return m_errors.GetViewCount(); }
-    int GetHHErrorsStackCount() const { return m_humidifierErrors.GetViewCount(); }
-    int GetAccessoriesErrorsStackCount() const { return m_accessoryErrors.GetViewCount(); }
+    int GetInfosStackCount() const { return m_infos.count(); }
+    int GetErrorsStackCount() const { return m_errors.count(); }
+    int GetHHErrorsStackCount() const { return m_humidifierErrors.count(); }
+    int GetAccessoriesErrorsStackCount() const { return m_accessoryErrors.count(); }
     const CKestoDeviceInfo *GetInfoAt(int index) const { return m_infos.GetAt(index); }
     const CKestoDeviceError *GetErrorAt(int index) const { return m_errors.GetAt(index); }
     const CKestoDeviceHHError *GetHHErrorAt(int index) const { return m_humidifierErrors.GetAt(index); }
@@ -184,7 +182,7 @@ public:
     {
         return m_accessoryErrors.GetAt(index);
     }
-    /// The stacks as digits, for the data server.
+    /// The dated entries of the stacks as digits, for the data server.
     QByteArray GetInfosStackString() const;
     QByteArray GetErrorsStackString() const;
     QByteArray GetErrorsHHStackString() const;
@@ -341,10 +339,10 @@ private:
     CMyOleDateTime m_firstCompliance;
     unsigned m_totalSessions = 0;
     QByteArray m_patientBlock, m_rawData;
-    DateFilteredArray<CKestoDeviceInfo> m_infos;
-    DateFilteredArray<CKestoDeviceError> m_errors;
-    DateFilteredArray<CKestoDeviceHHError> m_humidifierErrors;
-    DateFilteredArray<CDeviceAccessoriesError> m_accessoryErrors;
+    DeviceStack<CKestoDeviceInfo> m_infos;
+    DeviceStack<CKestoDeviceError> m_errors;
+    DeviceStack<CKestoDeviceHHError> m_humidifierErrors;
+    DeviceStack<CDeviceAccessoriesError> m_accessoryErrors;
     std::vector<unsigned> m_deviceErrorCounters, m_humidifierErrorCounters;
     CMyOleDateTimeSpan m_maskOffDuration;
 };

@@ -25,7 +25,7 @@ bool addFromAnswer(const QByteArray &answer, qsizetype offset, Add add)
 
 /// In a memory image each byte of an entry is the second one of a word, and all but the code are BCD.
 template <typename Record>
-void addFromImage(const QByteArray &image, qsizetype offset, DateFilteredArray<Record> &stack)
+void addFromImage(const QByteArray &image, qsizetype offset, DeviceStack<Record> &stack)
 {
     constexpr qsizetype entrySize = 2 * CKestoStackData::entryBytes;
     const auto lowByte = [&](qsizetype word) {
@@ -43,10 +43,10 @@ void addFromImage(const QByteArray &image, qsizetype offset, DateFilteredArray<R
 }
 
 template <typename Record>
-QByteArray digitsOf(const DateFilteredArray<Record> &stack)
+QByteArray digitsOf(const DeviceStack<Record> &stack)
 {
     QByteArray digits;
-    for (int i = 0; i < stack.GetViewCount(); ++i)
+    for (int i = 0; i < stack.dated().GetViewCount(); ++i)
         digits += stack.GetAt(i)->GetRawData();
     return digits;
 }
@@ -157,8 +157,8 @@ void CKestoBaseData::CopyStacks(const CKestoBaseData &source)
 
 void CKestoBaseData::ClearInfoErrorStacks()
 {
-    m_infos.RemoveAll();
-    m_errors.RemoveAll();
-    m_humidifierErrors.RemoveAll();
-    m_accessoryErrors.RemoveAll();
+    m_infos = {};
+    m_errors = {};
+    m_humidifierErrors = {};
+    m_accessoryErrors = {};
 }

@@ -129,12 +129,14 @@ QLayout *CMgrFormUpldCheckList::buildButtons()
     row->addStretch(1);
     row->addWidget(reset);
     row->addWidget(write);
+    m_write = write;
     row->addStretch(1);
     return row;
 }
 
 void CMgrFormUpldCheckList::showItems()
 {
+    m_write->setEnabled(m_card->GetMask() != 0);
     for (int position = 0; position < m_card->getNBItems(); ++position) {
         const UPLOAD_ITEM item = m_card->getItem(position);
         QString label, value = text(Txt::UnchangedOnDevice);

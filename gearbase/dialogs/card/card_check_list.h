@@ -40,4 +40,5 @@ private:
     const std::shared_ptr<CKestoBaseSettings> m_settings;
     std::vector<Row> m_rows;
     QScrollArea *m_settingsArea = nullptr;
+    QWidget *m_write = nullptr;
 };

@@ -87,7 +87,8 @@ int CKestoAutoSDCard::SaveUploadFile(const QByteArray &content)
 {
     QString start;
     CToolsFiles::SearchingCorvaneMediaPath(start);
-    const auto folder = DeviceDialogs::current().chooseFolder(text(Txt::SelectPatientsRootDirectory), start);
+    const auto folder =
+        DeviceDialogs::current().chooseFolder(text(Txt::PleaseSelectSDCardOrDataSource), start);
     if (!folder)
         return -1;
     QByteArray scrambled = content;

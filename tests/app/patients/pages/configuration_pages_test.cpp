@@ -81,7 +81,8 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     profile.setNumber("UI", "Lang", 1034);
     click("language");
     EXPECT_EQ(find<CTitleCtrl>("title").title(), "Language : Spanish");
-    EXPECT_FALSE(find<QWidget>("language1036").isEnabled()) << "no texts";
+    for (const char *withoutTexts : {"language1036", "language1028"})
+        EXPECT_FALSE(find<QWidget>(withoutTexts).isEnabled()) << withoutTexts;
     click("language2057");
     EXPECT_EQ(shell.languageId, 2057);
     EXPECT_EQ(shell.pages().current, Page::Language);

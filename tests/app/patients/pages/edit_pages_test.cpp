@@ -87,6 +87,10 @@ TEST_F(PatientEditing, FilesANewPatient)
     type("lastName", "Moreau");
     type("birthDate", "17.5.1960");
     type("height", "178");
+    for (const QString of : {"home", "other", "practitioner1", "insurance"}) {
+        type(of + ".postcode", "SW1A 1AA");
+        EXPECT_EQ(typed(of + ".postcode"), "SW1A 1AA") << of.toStdString();
+    }
     view.findChild<QComboBox *>("sex")->setCurrentIndex(2);
     type("practitioner1.name", "Leroy");
     for (const char *picture : {"Face.JPEG", "Face.png"}) {

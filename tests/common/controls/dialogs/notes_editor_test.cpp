@@ -1,10 +1,12 @@
 #include "common/controls/dialogs/notes_editor.h"
 
 #include "common/foundation/values/clock.h"
+#include "tests/support/modal_box.h"
 
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace
@@ -49,4 +51,19 @@ TEST(NotesEditor, InsertsTheDate)
     dialog.findChild<QPushButton *>("insertDate")->click();
     EXPECT_EQ(dialog.GetNotes().free, "Su 05/03/2023");
     Clock::reset();
+}
+
+TEST(NotesEditor, AsksBeforeItGivesUpAChangedText)
+{
+    for (const bool areStored : {true, false}) {
+        CDlgComments dialog({"a", "", ""}, true, nullptr, areStored);
+        dialog.show();
+        if (areStored)
+            type(dialog, "free", "b");
+        for (const QString answer : {"cancel", "ok"}) {
+            pressInNextBox(answer);
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+            EXPECT_EQ(dialog.isVisible(), answer == "cancel");
+        }
+    }
 }

@@ -48,6 +48,7 @@ protected:
         info.groupNumber = "G-2";
         info.policyHolderName = "Paul";
         info.relationship = "Spouse";
+        patient.physicians[1].Name = "Leroy";
         CSLDataPhysician &third = patient.physicians[2];
         third.Name = "Morel";
         third.Initials = "A.";
@@ -92,8 +93,8 @@ TEST_F(PatientSheet, HasOnlyTheRowsThatAreKnown)
           "Town [2] : (Finistère) Postcode [2] : 29200 Phone [2] : 0233 Cell Phone [2] : 0744 "
           "Email : zoe@example.org SSN : 2600554 Insurance : Mutuelle Insurance Number : I-1 Group Number : "
           "G-2 "
-          "Policy Holder Name : Paul Relationship : Spouse Third practitioner : Morel A. (Pneumologist) Metz "
-          "0355"})
+          "Policy Holder Name : Paul Relationship : Spouse Second practitioner : Leroy "
+          "Third practitioner : Morel A. (Pneumologist) Metz 0355"})
         EXPECT_TRUE(all.contains(rows)) << rows << '\n' << all.toStdString();
 
     appProfile().setText("UI", "Units", "US");

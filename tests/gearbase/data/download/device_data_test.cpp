@@ -263,6 +263,7 @@ TEST_F(DeviceData, ReadsTheStacksOfAnAnswer)
     QByteArray answer(60, '\0');
     answer.replace(0, 6, QByteArray::fromHex("010F0315081E"));  // 15 March 2021, 8:30
     answer.replace(30, 6, QByteArray::fromHex("960F0315081E")); // an error of the device or of an accessory
+    answer[6] = 2;                                              // while the clock was lost
     for (int i = 0; i < 2; ++i) {
         PlainDeviceData data;
         for (int times = 0; times <= i; ++times) {
@@ -273,6 +274,7 @@ TEST_F(DeviceData, ReadsTheStacksOfAnAnswer)
         EXPECT_EQ(data.GetInfosStackString(), "011503210830");
         EXPECT_EQ(data.GetErrorsStackString(), "1501503210830");
         EXPECT_EQ(data.GetErrorsHHStackString(), "011503210830");
+        EXPECT_EQ(data.GetInfosStackCount(), 2);
         EXPECT_EQ(data.GetAccessoriesErrorsStackCount(), i + 1); // this stack keeps duplicates
         EXPECT_EQ(data.GetInfoAt(0)->GetDescription(true, true),
                   "15/03/2021 - 08:30 : Mask disconnected (In 01)");
@@ -281,7 +283,7 @@ TEST_F(DeviceData, ReadsTheStacksOfAnAnswer)
     }
     PlainDeviceData data;
     EXPECT_FALSE(data.SetInfosErrorsFromBuffer(answer.first(33)));
-    EXPECT_EQ(data.GetInfosStackCount(), 1);
+    EXPECT_EQ(data.GetInfosStackCount(), 2);
     EXPECT_EQ(data.GetErrorsStackCount(), 0);
 }
 

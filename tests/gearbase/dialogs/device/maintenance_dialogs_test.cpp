@@ -48,13 +48,16 @@ TEST(StackDialog, NumbersTheEntriesOfEachStack)
     using Entry = std::array<std::uint8_t, CKestoStackData::entryBytes>;
     const CKestoDeviceInfo info(Entry{5, 5, 3, 21, 14, 7});
     const CKestoDeviceHHError error(Entry{12, 1, 2, 22, 3, 4});
+    const CKestoDeviceError withoutClock(Entry{7, 0, 0, 0, 0, 0});
     PlainDeviceData data;
     data.AddInfoToStack(info);
     data.AddHHErrorToStack(error);
+    data.AddErrorToStack(withoutClock);
+    data.AddErrorToStack(CKestoDeviceError(Entry{}));
     const CKestoInfosErrorsDlg dialog(data);
     const std::pair<const char *, QString> expected[] = {
         {"infos", "1    05/03/2021 14:07    " + info.GetLabel() + " (In 05)"},
-        {"errors", "No message."},
+        {"errors", "1    " + withoutClock.GetLabel() + " (Er 07)"},
         {"humidifierErrors", "1    01/02/2022 03:04    " + error.GetLabel() + " (Er 12)"},
         {"accessoryErrors", "No message."}};
     for (const auto &[name, line] : expected) {

@@ -43,13 +43,17 @@ TEST_F(CardDialogs, EachAnswerShowsInItsRow)
                  {4, "cancel", "Unchanged on device", 0x0800},
                  {4, "ok", "+ 06:00", 0x1800},
                  {1, "cancel", "Unchanged on device", 0x1800}};
+    const QWidget &write = control<QWidget>(list, "write");
+    EXPECT_FALSE(write.isEnabled());
     for (const auto &[row, button, shown, mask] : steps) {
         pressInNextBox(button);
         click(list, "edit" + QString::number(row));
         EXPECT_EQ(item(row).toStdString(), shown);
         EXPECT_EQ(card->GetMask(), mask) << shown;
     }
+    EXPECT_TRUE(write.isEnabled());
     click(list, "reset");
+    EXPECT_FALSE(write.isEnabled());
     EXPECT_EQ(card->GetMask(), 0);
     EXPECT_EQ(item(3), "Unchanged on device");
     EXPECT_FALSE(list.findChild<QWidget *>("edit0"));

@@ -1,0 +1,61 @@
+#include "common/controls/dialogs/scrolled_content.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QLayout>
+#include <QPushButton>
+#include <QScrollBar>
+
+#include <vector>
+
+ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialog)
+    : QScrollArea(dialog), m_largest(largest)
+{
+    auto *inner = new QWidget;
+    setWidgetResizable(true);
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setWidget(inner);
+    // A new parent applies the style sheet anew, which would take back least widths of one's own.
+    std::vector<std::pair<QWidget *, int>> leastWidths;
+    for (auto *button : dialog->findChildren<QPushButton *>())
+        leastWidths.emplace_back(button, button->minimumWidth());
+    inner->setLayout(content); // only now: within one window the order of Tab and the focus stay
+    for (const auto &[button, width] : leastWidths)
+        button->setMinimumWidth(width);
+    inner->setAutoFillBackground(false);
+    viewport()->setAutoFillBackground(false);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        if (now && widget()->isAncestorOf(now))
+            ensureWidgetVisible(now);
+    });
+}
+
+QSize ScrolledContent::sizeHint() const
+{
+    return withinScreen(widget()->sizeHint());
+}
+
+QSize ScrolledContent::minimumSizeHint() const
+{
+    return withinScreen(widget()->minimumSizeHint());
+}
+
+/// With room for the bar that a cut side brings.
+QSize ScrolledContent::withinScreen(QSize needed) const
+{
+    const QSize cut = needed.boundedTo(m_largest);
+    if (cut.height() < needed.height())
+        needed.rwidth() += verticalScrollBar()->sizeHint().width();
+    if (cut.width() < needed.width())
+        needed.rheight() += horizontalScrollBar()->sizeHint().height();
+    return needed.boundedTo(m_largest);
+}
+
+/// The dialog grows and shrinks with the content.
+bool ScrolledContent::eventFilter(QObject *object, QEvent *event)
+{
+    if (object == widget() && event->type() == QEvent::LayoutRequest)
+        updateGeometry();
+    return QScrollArea::eventFilter(object, event);
+}

@@ -1,0 +1,77 @@
+#include "common/controls/dialogs/dialog_base.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QScreen>
+#include <QSignalSpy>
+#include <QTest>
+#include <QVBoxLayout>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class Form : public CQDVDialog
+{
+public:
+    explicit Form(Txt ok = Txt::OK)
+    {
+        QVBoxLayout *column = columnWithMargins(this);
+        column->addLayout(m_fields);
+        column->addWidget(m_other);
+        column->addWidget(addButtons(ok));
+    }
+
+    void add(int fields)
+    {
+        for (int i = 0; i < fields; ++i)
+            m_fields->addWidget(new QLineEdit);
+    }
+    QWidget *lastField() const { return m_fields->itemAt(m_fields->count() - 1)->widget(); }
+    QPushButton *other() const { return m_other; }
+
+private:
+    QVBoxLayout *m_fields = new QVBoxLayout;
+    QPushButton *m_other = new QPushButton("other");
+};
+
+} // namespace
+
+TEST(Dialogs, TheButtonsStayOnTheScreenWhateverStandsAboveThem)
+{
+    const auto isInSight = [](const QWidget *widget) {
+        return widget->visibleRegion().boundingRect() == widget->rect();
+    };
+    for (const int fieldsAtFirst : {2, 60}) {
+        Form form;
+        form.add(fieldsAtFirst);
+        form.show();
+        form.add(60 - fieldsAtFirst);
+        QTest::qWait(10);
+        EXPECT_TRUE(form.screen()->availableGeometry().contains(form.frameGeometry())) << fieldsAtFirst;
+        EXPECT_TRUE(isInSight(form.findChild<QPushButton *>("ok")));
+        EXPECT_FALSE(isInSight(form.lastField()));
+        QApplication::setActiveWindow(&form);
+        form.lastField()->setFocus();
+        EXPECT_TRUE(isInSight(form.lastField()));
+    }
+}
+
+TEST(Dialogs, ReturnPressesTheButtonWithTheFocusAndNoOther)
+{
+    for (const Txt ok : {Txt::OK, Txt{}}) {
+        Form form(ok);
+        form.add(1);
+        form.show();
+        QApplication::setActiveWindow(&form);
+        const QSignalSpy pressed(form.other(), &QPushButton::clicked);
+        form.other()->setFocus();
+        QTest::keyClick(form.other(), Qt::Key_Return);
+        EXPECT_EQ(pressed.size(), 1);
+        EXPECT_TRUE(form.isVisible());
+        form.lastField()->setFocus();
+        QTest::keyClick(form.lastField(), Qt::Key_Return);
+        EXPECT_EQ(pressed.size(), 1);
+        EXPECT_EQ(form.isVisible(), ok == Txt{}) << "only a default button is pressed from a field";
+    }
+}
