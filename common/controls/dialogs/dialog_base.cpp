@@ -106,9 +106,13 @@ void CQDVDialog::keepButtonsOnScreen()
 void CQDVDialog::resizeEvent(QResizeEvent *event)
 {
     QDialog::resizeEvent(event);
+    if (!isVisible() || event->spontaneous())
+        return;
     const QRect place = frameGeometry(), available = screen()->availableGeometry();
-    if (isVisible() && !event->spontaneous() && place.bottom() > available.bottom())
-        move(place.x(), std::max(available.top(), available.bottom() - place.height() + 1));
+    const QPoint farthest = available.bottomRight() - QPoint(place.width() - 1, place.height() - 1);
+    if (place.x() > farthest.x() || place.y() > farthest.y())
+        move(std::max(available.x(), std::min(place.x(), farthest.x())),
+             std::max(available.y(), std::min(place.y(), farthest.y())));
 }
 
 void CQDVDialog::keyPressEvent(QKeyEvent *event)

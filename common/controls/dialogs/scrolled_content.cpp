@@ -16,13 +16,16 @@ ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialo
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus);
     setWidget(inner);
-    // A new parent applies the style sheet anew, which would take back least widths of one's own.
+    // A new parent takes the focus away, and applies the style sheet anew, with its least widths.
+    QWidget *const focused = dialog->focusWidget();
     std::vector<std::pair<QWidget *, int>> leastWidths;
     for (auto *button : dialog->findChildren<QPushButton *>())
         leastWidths.emplace_back(button, button->minimumWidth());
-    inner->setLayout(content); // only now: within one window the order of Tab and the focus stay
+    inner->setLayout(content); // only now: within one window the order of Tab stays
     for (const auto &[button, width] : leastWidths)
         button->setMinimumWidth(width);
+    if (focused)
+        focused->setFocus();
     inner->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {

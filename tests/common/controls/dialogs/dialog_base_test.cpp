@@ -62,10 +62,11 @@ TEST(Dialogs, ReturnPressesTheButtonWithTheFocusAndNoOther)
     for (const Txt ok : {Txt::OK, Txt{}}) {
         Form form(ok);
         form.add(1);
+        form.other()->setFocus();
         form.show();
         QApplication::setActiveWindow(&form);
+        EXPECT_TRUE(form.other()->hasFocus());
         const QSignalSpy pressed(form.other(), &QPushButton::clicked);
-        form.other()->setFocus();
         QTest::keyClick(form.other(), Qt::Key_Return);
         EXPECT_EQ(pressed.size(), 1);
         EXPECT_TRUE(form.isVisible());
