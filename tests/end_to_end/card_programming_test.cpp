@@ -105,8 +105,7 @@ TEST_F(CardProgramming, AMaintenanceCardCarriesTheHumidifierAlone)
     press("memoryCard");
     press("maintenanceCard");
     waitForCheckList();
-    press("write"); // nothing is chosen yet
-    EXPECT_TRUE(person.told.empty());
+    EXPECT_FALSE(control(*window, "write").isEnabled()) << "nothing is chosen yet";
 
     editSettings("edit2", [](QDialog &dialog) {
         tick(dialog, "humidifierGroup");

@@ -276,6 +276,7 @@ TEST_F(SharedRoot, WritesNothingWhileTheFolderIsAway)
         a->note("A's", [&] {
             onNextBox([](QDialog &box) {
                 EXPECT_EQ(box.findChild<QPlainTextEdit *>("free")->toPlainText().trimmed(), "A's");
+                pressInNextBox("ok"); // it may be lost
                 box.reject();
             });
         });

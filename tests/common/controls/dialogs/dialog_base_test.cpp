@@ -53,7 +53,7 @@ TEST(Dialogs, TheButtonsStayOnTheScreenWhateverStandsAboveThem)
         EXPECT_FALSE(isInSight(form.lastField()));
         QApplication::setActiveWindow(&form);
         form.lastField()->setFocus();
-        EXPECT_TRUE(isInSight(form.lastField()));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return isInSight(form.lastField()); }));
     }
 }
 
