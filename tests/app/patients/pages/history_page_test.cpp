@@ -3,7 +3,6 @@
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
 
-#include <QDateEdit>
 #include <QComboBox>
 #include <QLabel>
 #include <QScrollArea>
