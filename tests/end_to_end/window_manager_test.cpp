@@ -11,7 +11,7 @@
 namespace
 {
 
-constexpr int patience = 10000; // ms
+constexpr int patience = 10000, managerPatience = 30000; // ms
 
 /// A screen in memory with a small window manager. Without them some faults of the focus do not show.
 class ManagedScreen
@@ -30,8 +30,12 @@ public:
         environment.insert("DISPLAY", ":" + QString::fromLatin1(m_server.readLine()).trimmed());
         environment.insert("QT_QPA_PLATFORM", "xcb");
         m_manager.setProcessEnvironment(environment);
-        m_manager.start("openbox", QStringList());
-        m_manager.waitForStarted(patience);
+        // A window shown before the screen is managed never becomes the active one; the first start takes
+        // seconds.
+        m_manager.start("openbox", {"--startup", "echo managed"});
+        while (!m_manager.readAllStandardOutput().contains("managed") &&
+               m_manager.waitForReadyRead(managerPatience)) {
+        }
     }
 
     ~ManagedScreen()
