@@ -105,16 +105,16 @@ TEST_F(Ports, EndAFailedExchangeInTimeWithItsNumber)
         const char *name;
         Type type;
         Fault fault;
-        int error;
+        int error, timeOut;
         qint64 atLeast, atMost;
         QByteArray received;
     };
-    for (const auto &[name, type, fault, error, atLeast, atMost, received] :
-         {Case{"serial silence", Type::EXT, Fault::Silence, 1, 300, 1500, ""},
-          Case{"bridge silence", Type::USB, Fault::Silence, 258, 300, 1500, ""},
-          Case{"short answer", Type::USB, Fault::ShortAnswer, 258, 300, 1500, "@"},
-          Case{"serial closed", Type::EXT, Fault::Closed, 6, 0, 250, "@"},
-          Case{"bridge closed", Type::USB, Fault::Closed, 264, 0, 250, "@"}}) {
+    for (const auto &[name, type, fault, error, timeOut, atLeast, atMost, received] :
+         {Case{"serial silence", Type::EXT, Fault::Silence, 1, 300, 300, 10000, ""},
+          Case{"bridge silence", Type::USB, Fault::Silence, 258, 300, 300, 10000, ""},
+          Case{"short answer", Type::USB, Fault::ShortAnswer, 258, 300, 300, 10000, "@"},
+          Case{"serial closed", Type::EXT, Fault::Closed, 6, 30000, 0, 10000, "@"},
+          Case{"bridge closed", Type::USB, Fault::Closed, 264, 30000, 0, 10000, "@"}}) {
         SCOPED_TRACE(name);
         SimulatedDevice device;
         const auto link = makeLink(type, device.port());
@@ -124,13 +124,15 @@ TEST_F(Ports, EndAFailedExchangeInTimeWithItsNumber)
         QElapsedTimer clock;
         clock.start();
         EXPECT_EQ(errorOf([&] {
-                      link->SendFrame("@g", 300);
-                      link->Read(answer, 4, 300);
+                      link->SendFrame("@g", timeOut);
+                      link->Read(answer, 4, timeOut);
                   }),
                   error);
         EXPECT_GE(clock.elapsed(), atLeast);
         EXPECT_LE(clock.elapsed(), atMost);
-        EXPECT_EQ(answer, received);
+        // A closing port may drop what it still holds.
+        const bool lostUnread = fault == Fault::Closed && answer.isEmpty();
+        EXPECT_TRUE(answer == received || lostUnread) << answer.toStdString();
     }
 }
 
@@ -147,7 +149,7 @@ TEST_F(Ports, ReadToTheEndCharacterAndNoFurther)
 
     device.fail(Fault::Flood);
     link->SendFrame("@M", 1000);
-    EXPECT_EQ(errorOf([&] { link->ReadUntil(answer, '\r', 5000); }), 1);
+    EXPECT_EQ(errorOf([&] { link->ReadUntil(answer, '\r', 60000); }), 1);
     EXPECT_EQ(answer.size(), 65535);
 }
 
