@@ -92,7 +92,8 @@ TEST(Histogram, AGraduationStopsAtAValueBesideTheAxis)
         RecordingCanvas canvas;
         histo.DisplayDoubleYAxis(canvas, area, {});
         double reach = area.right;
-        for (const QPointF &point : canvas.of(Kind::Lines).back().points)
+        const auto axis = canvas.of(Kind::Lines).back();
+        for (const QPointF &point : axis.points)
             if (point.y() == 100)
                 reach = std::min(reach, point.x());
         EXPECT_EQ(reach < area.right, isFree) << value;
