@@ -3,6 +3,7 @@
 #include "app/shell/end_requests.h"
 #include "app/shell/main_window.h"
 #include "common/controls/style/look.h"
+#include "common/pdf_report/document/temporary_pdf.h"
 #include "plugin/settings/editor/card_dialogs.h"
 
 int main(int argc, char **argv)
@@ -11,6 +12,7 @@ int main(int argc, char **argv)
     look::setUp(application);
     Notifier::install(std::make_shared<BoxNotifier>());
     installDeviceHooks();
+    removeFormerTemporaryPdfs();
 
     CKVOMainApp program;
     int exitCode = 0;

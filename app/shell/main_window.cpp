@@ -43,11 +43,11 @@ constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
 constexpr int desktopBars = 120; // pixels, at most: the title, and the bars that not every desktop tells of
 const QString placement = QStringLiteral("Display");
 
-/// Whoever finds a title bar can move the window.
+/// Whoever finds the title bar, above the place, can move the window.
 bool isTitleBarOnAScreen(const QRect &place)
 {
     constexpr int titleBar = 30; // pixels
-    const QRect title(place.topLeft(), QSize(place.width(), titleBar));
+    const QRect title(place.x(), place.y() - titleBar, place.width(), titleBar);
     return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen *screen) {
         const QRect seen = title & screen->availableGeometry();
         return seen.width() >= 2 * titleBar && seen.height() >= titleBar / 2;
@@ -139,8 +139,7 @@ void CMainFrame::showAsBefore()
     resize(place.size().boundedTo(room));
     // A screen that is there no more must not take the window with it.
     if (place.x() != -1 && place.y() != -1 && isTitleBarOnAScreen(place))
-        move(place.topLeft());
-    m_firstPlace = geometry();
+        setGeometry({place.topLeft(), size()});
     if (command == Maximized)
         showMaximized();
     else if (command == Minimized)
@@ -152,19 +151,17 @@ void CMainFrame::showAsBefore()
     m_requests.add([this] { setLanguage(InterfaceLanguage::current(), false); });
 }
 
+/// Of the window within its frame: the frame of a maximised window is another one.
 void CMainFrame::savePlacement() const
 {
     ProfileFile &profile = appProfile();
     const ProfileFile::Changes changes(profile);
     const QRect place = normalGeometry();
     profile.setNumber(placement, "ShowCmd", isMinimized() ? Minimized : isMaximized() ? Maximized : Normal);
-    if ((isMinimized() || isMaximized()) && place == m_firstPlace)
-        return; // it has never stood there: its frame is not known
     profile.setNumber(placement, "Width", place.width());
     profile.setNumber(placement, "Height", place.height());
-    const QPoint frame = geometry().topLeft() - pos(); // move() places the frame
-    profile.setNumber(placement, "XPos", place.x() - frame.x());
-    profile.setNumber(placement, "YPos", place.y() - frame.y());
+    profile.setNumber(placement, "XPos", place.x());
+    profile.setNumber(placement, "YPos", place.y());
 }
 
 void CMainFrame::endAtOnce()

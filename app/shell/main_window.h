@@ -120,5 +120,4 @@ private:
     QVBoxLayout *m_viewArea = nullptr;
     MainPaneView *m_view = nullptr; ///< always there once the window is built
     bool m_isPatientManager = false;
-    QRect m_firstPlace; ///< before the window was shown
 };

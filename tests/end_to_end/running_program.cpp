@@ -50,6 +50,9 @@ RunningProgram::~RunningProgram()
 {
     window.reset();
     Notifier::install(nullptr);
+    for (const QString &document : opened)
+        if (QFileInfo(document).dir() == QDir::temp()) // it stays for a viewer
+            QFile::remove(document);
 }
 
 void RunningProgram::plugIn(const QString &port)

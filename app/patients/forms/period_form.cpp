@@ -117,8 +117,10 @@ QWidget *CSelectAnalysisPeriode::buildSelection()
     connect(ends, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::OnEndDateChosen);
     connect(modes, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::UpdateMode);
     connect(m_period, &QComboBox::currentIndexChanged, this, &CSelectAnalysisPeriode::OnPeriodChanged);
-    connect(m_start, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
-    connect(m_end, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
+    for (const DateField *date : {m_start, m_end}) {
+        connect(date, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
+        connect(date, &DateField::textEdited, this, &CSelectAnalysisPeriode::UpdateDayCount);
+    }
     return box;
 }
 

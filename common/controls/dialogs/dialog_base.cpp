@@ -54,6 +54,9 @@ CQDVDialog::CQDVDialog(QWidget *parent) : QDialog(parent)
 {
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowTitle(text(Txt::KVO));
+    m_settling.setSingleShot(true);
+    m_settling.setInterval(1000);
+    connect(&m_settling, &QTimer::timeout, this, &CQDVDialog::returnToScreen);
 }
 
 void CQDVDialog::accept()
@@ -102,17 +105,32 @@ void CQDVDialog::keepButtonsOnScreen()
     frame->addLayout(foot);
 }
 
-/// A dialog that grows while it is open stays on the screen.
+/// A dialog that grows while it is open stays on the screen. The window manager places and frames a new
+/// window at its own time, so that the right place may be known only a moment later.
 void CQDVDialog::resizeEvent(QResizeEvent *event)
 {
     QDialog::resizeEvent(event);
     if (!isVisible() || event->spontaneous())
         return;
+    m_settling.start();
+    returnToScreen();
+}
+
+void CQDVDialog::moveEvent(QMoveEvent *event)
+{
+    QDialog::moveEvent(event);
+    if (m_settling.isActive())
+        returnToScreen();
+}
+
+void CQDVDialog::returnToScreen()
+{
     const QRect place = frameGeometry(), available = screen()->availableGeometry();
     const QPoint farthest = available.bottomRight() - QPoint(place.width() - 1, place.height() - 1);
-    if (place.x() > farthest.x() || place.y() > farthest.y())
-        move(std::max(available.x(), std::min(place.x(), farthest.x())),
-             std::max(available.y(), std::min(place.y(), farthest.y())));
+    const QPoint inside(std::max(available.x(), std::min(place.x(), farthest.x())),
+                        std::max(available.y(), std::min(place.y(), farthest.y())));
+    if (isVisible() && inside != place.topLeft())
+        move(inside);
 }
 
 void CQDVDialog::keyPressEvent(QKeyEvent *event)

@@ -5,6 +5,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QPointer>
+#include <QTimer>
 
 class QLineEdit;
 class QPushButton;
@@ -40,12 +41,15 @@ protected:
     bool event(QEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
+    void moveEvent(QMoveEvent *event) override;
 
 private:
     void keepButtonsOnScreen();
+    void returnToScreen();
 
     QPushButton *m_okButton = nullptr;
     QPointer<ScrolledContent> m_content; ///< since the first show
+    QTimer m_settling;                   ///< runs while the window manager may still change the place
 };
 
 /// One page of a CQDVPropSheet.

@@ -6,6 +6,7 @@
 #include <QPushButton>
 #include <QScrollBar>
 
+#include <algorithm>
 #include <vector>
 
 ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialog)
@@ -28,10 +29,16 @@ ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialo
         focused->setFocus();
     inner->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
-    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
-        if (now && widget()->isAncestorOf(now))
-            ensureWidgetVisible(now);
-    });
+    connect(qApp, &QApplication::focusChanged, this, &ScrolledContent::showFocused);
+    // The focus may reach a field before the content has been laid out, which follows the new range.
+    for (const QScrollBar *bar : {horizontalScrollBar(), verticalScrollBar()})
+        connect(bar, &QScrollBar::rangeChanged, this, &ScrolledContent::showFocused, Qt::QueuedConnection);
+}
+
+void ScrolledContent::showFocused()
+{
+    if (QWidget *focused = QApplication::focusWidget(); focused && widget()->isAncestorOf(focused))
+        ensureWidgetVisible(focused);
 }
 
 QSize ScrolledContent::sizeHint() const
@@ -39,9 +46,13 @@ QSize ScrolledContent::sizeHint() const
     return withinScreen(widget()->sizeHint());
 }
 
+/// A scroll area gives wrapped texts all that they ask for, and never their least height.
 QSize ScrolledContent::minimumSizeHint() const
 {
-    return withinScreen(widget()->minimumSizeHint());
+    QSize least = widget()->minimumSizeHint();
+    if (widget()->hasHeightForWidth())
+        least.setHeight(widget()->heightForWidth(std::max(window()->width(), least.width())));
+    return withinScreen(least);
 }
 
 /// With room for the bar that a cut side brings.

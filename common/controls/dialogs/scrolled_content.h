@@ -15,6 +15,7 @@ public:
 
 private:
     QSize withinScreen(QSize needed) const;
+    void showFocused();
     bool eventFilter(QObject *object, QEvent *event) override;
 
     const QSize m_largest;

@@ -20,6 +20,7 @@ constexpr int padding = 6; // beside the text of a cell
 constexpr int buttonsHeight = 36;
 // What a line may have beside the height of its text
 constexpr int narrowestGap = 4, usualGap = 6, widestGap = 14;
+constexpr int fewestLines = 8;
 
 /// One pixel wide on all sides, at every scale.
 void drawFrame(QPainter &painter, const QRect &area, const QColor &color)
@@ -80,14 +81,15 @@ protected:
 
 CSmartList2Ctrl::CSmartList2Ctrl(std::vector<CSmartList2ColumnAttrib> columns, int linesPerPage,
                                  const QString &name, QWidget *parent)
-    : QWidget(parent), m_columns(std::move(columns)), m_name(name), m_rows(linesPerPage)
+    : QWidget(parent), m_columns(std::move(columns)), m_mostLines(linesPerPage), m_name(name),
+      m_rows(linesPerPage)
 {
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
     addTitles();
     addPageButtons();
-    setMaximumHeight(sizeWith(widestGap).height());
+    setMaximumHeight(sizeWith(m_mostLines, widestGap).height());
     InitPage();
 }
 
@@ -141,19 +143,24 @@ void CSmartList2Ctrl::addPageButtons()
 
 QSize CSmartList2Ctrl::sizeHint() const
 {
-    return sizeWith(usualGap);
+    return sizeWith(m_mostLines, usualGap);
 }
 
 QSize CSmartList2Ctrl::minimumSizeHint() const
 {
-    return sizeWith(narrowestGap);
+    const int narrowest = std::max(columnsWidth() * 4 / 5, layout()->totalMinimumSize().width());
+    return {narrowest, sizeWith(std::min(m_mostLines, fewestLines), narrowestGap).height()};
 }
 
-QSize CSmartList2Ctrl::sizeWith(int gap) const
+QSize CSmartList2Ctrl::sizeWith(int lines, int gap) const
 {
-    const int lines = m_rows.linesPerPage() * (fontMetrics().height() + gap);
     return {std::max(columnsWidth() + 2 * frame, layout()->totalMinimumSize().width()),
-            titlesBottom() + lines + buttonsHeight + frame};
+            titlesBottom() + lines * (fontMetrics().height() + gap) + buttonsHeight + frame};
+}
+
+int CSmartList2Ctrl::linesHeight() const
+{
+    return height() - titlesBottom() - buttonsHeight - frame;
 }
 
 int CSmartList2Ctrl::titlesBottom() const
@@ -180,6 +187,11 @@ void CSmartList2Ctrl::resizeEvent(QResizeEvent *)
     for (int i = 0; i < int(m_titles.size()); ++i)
         m_titles[i]->setGeometry(columnLeft(i), frame, columnLeft(i + 1) - columnLeft(i),
                                  titlesBottom() - frame);
+    const int fitting = linesHeight() / (fontMetrics().height() + narrowestGap);
+    if (const int lines = std::clamp(fitting, 1, m_mostLines); lines != m_rows.linesPerPage()) {
+        m_rows.setLinesPerPage(lines);
+        InitPage();
+    }
 }
 
 void CSmartList2Ctrl::AddRow(CSmartList2Row row)
@@ -304,8 +316,9 @@ void CSmartList2Ctrl::updateIcons()
 
 QRect CSmartList2Ctrl::lineRect(int line) const
 {
-    const int room = height() - titlesBottom() - buttonsHeight - frame;
-    const auto top = [&](int number) { return titlesBottom() + number * room / m_rows.linesPerPage(); };
+    const auto top = [&](int number) {
+        return titlesBottom() + number * linesHeight() / m_rows.linesPerPage();
+    };
     return {frame, top(line), width() - 2 * frame, top(line + 1) - top(line)};
 }
 

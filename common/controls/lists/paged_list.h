@@ -10,8 +10,9 @@ class QAbstractButton;
 class QHBoxLayout;
 class QLabel;
 
-/// A table that shows a fixed number of lines a page, with page buttons and extra pictures below it.
-/// One row is selected by its id. Lines and columns share the room that the list gets.
+/// A table that shows its rows in pages, with page buttons and extra pictures below it.
+/// One row is selected by its id. Lines and columns share the room that the list gets; where it is scarce, a
+/// page has fewer lines.
 class CSmartList2Ctrl : public QWidget
 {
     Q_OBJECT
@@ -73,7 +74,9 @@ protected:
 private:
     void addTitles();
     void addPageButtons();
-    QSize sizeWith(int gapBetweenLines) const;
+    QSize sizeWith(int lines, int gapBetweenLines) const;
+    /// Of all lines together.
+    int linesHeight() const;
     int titlesBottom() const;
     int columnsWidth() const;
     int columnLeft(int column) const;
@@ -89,6 +92,7 @@ private:
     void paintLine(QPainter &painter, int line) const;
 
     std::vector<CSmartList2ColumnAttrib> m_columns;
+    const int m_mostLines; ///< of a page
     QString m_name;
     PagedRows m_rows;
     bool m_allSelected = false;

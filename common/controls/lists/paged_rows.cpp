@@ -76,6 +76,14 @@ void PagedRows::setToolTip(int row, const QString &text)
         m_rows[row].toolTip = text;
 }
 
+void PagedRows::setLinesPerPage(int lines)
+{
+    const int row = page() * m_linesPerPage + std::max(selectedLine(), 0);
+    if (!m_rows.empty())
+        m_page = row / lines;
+    m_linesPerPage = lines;
+}
+
 int PagedRows::lineCount() const
 {
     return std::min(m_linesPerPage, int(m_rows.size()) - page() * m_linesPerPage);

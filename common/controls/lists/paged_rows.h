@@ -75,6 +75,8 @@ public:
     void setToolTip(int row, const QString &text);
 
     int linesPerPage() const { return m_linesPerPage; }
+    /// The selected row stays on the page, else the first one.
+    void setLinesPerPage(int lines);
     /// Never beyond the last page that has rows.
     int page() const { return std::min(m_page, lastPage()); }
     int lastPage() const { return m_rows.empty() ? 0 : (int(m_rows.size()) - 1) / m_linesPerPage; }

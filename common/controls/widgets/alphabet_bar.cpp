@@ -8,7 +8,7 @@
 namespace
 {
 constexpr int letters = 26;
-constexpr int lowestLetter = 15; // pixels
+constexpr int lowestLetter = 15, readableLetter = 12; // pixels: in comfort, and where room is scarce
 } // namespace
 
 CSmartList2SortCtrl::CSmartList2SortCtrl(QWidget *parent) : QWidget(parent)
@@ -16,6 +16,7 @@ CSmartList2SortCtrl::CSmartList2SortCtrl(QWidget *parent) : QWidget(parent)
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
+    setMinimumHeight(letters * readableLetter);
 }
 
 QSize CSmartList2SortCtrl::sizeHint() const
@@ -107,6 +108,9 @@ void CSmartList2SortCtrl::paintEvent(QPaintEvent *event)
 {
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
+    QFont fitting = font();
+    fitting.setPixelSize(std::min(QFontInfo(fitting).pixelSize(), height() / letters - 2));
+    painter.setFont(fitting);
     for (int letter = 1; letter <= letters; ++letter) {
         const QRect area = letterRect(letter);
         if (!area.intersects(event->rect()))

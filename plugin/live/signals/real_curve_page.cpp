@@ -17,7 +17,8 @@ using namespace real_curve;
 namespace
 {
 
-constexpr int plotsLeft = 35, columnWidth = 106, pixelsPerRecord = 2, valueLine = 18;
+constexpr int axisWidth = 35, plotsLeft = 2 * axisWidth;
+constexpr int columnWidth = 106, pixelsPerRecord = 2, valueLine = 18;
 
 /// A plot or a strip, whose range stays three pixels clear of its edges.
 struct Band {
@@ -62,7 +63,7 @@ Layout layOut(const QSize &page)
     layout.strips[Volume] = {next(5, 10), 0, 1500, {0, 750, 1500}};
     layout.upperPlot = {next(30, 12), 0, 40, {0, 20, 40}};
     layout.lowerPlot = {next(35, 0), -100, 150, {-100, -50, 0, 50, 100, 150}};
-    layout.volumePlot = {layout.lowerPlot.area, -1000, 1500, {}};
+    layout.volumePlot = {layout.lowerPlot.area, -1000, 1500, {0, 500, 1000, 1500}};
     return layout;
 }
 
@@ -88,11 +89,11 @@ void paintGround(QPainter &painter, const Band &band, const QPen &gridPen)
         painter.drawLine(band.area.left(), band.y(value), band.area.right(), band.y(value));
 }
 
-void paintNumbers(QPainter &painter, const Band &plot)
+void paintNumbers(QPainter &painter, const Band &plot, int right, const QColor &colour)
 {
-    painter.setPen(look::text);
+    painter.setPen(colour);
     for (const int value : plot.grid)
-        painter.drawText(QRect(0, plot.y(value) - valueLine / 2, plotsLeft - 4, valueLine),
+        painter.drawText(QRect(right - axisWidth, plot.y(value) - valueLine / 2, axisWidth - 4, valueLine),
                          Qt::AlignRight | Qt::AlignVCenter, QString::number(value));
 }
 
@@ -240,8 +241,11 @@ void Page_RealCurveView::paintEvent(QPaintEvent *event)
         paintGround(painter, strip, QPen(QColor(212, 212, 212), 1, Qt::DotLine));
     for (const Band *plot : {&layout.upperPlot, &layout.lowerPlot}) {
         paintGround(painter, *plot, QPen(QColor(192, 192, 192), 1, Qt::DashLine));
-        paintNumbers(painter, *plot);
+        paintNumbers(painter, *plot, plotsLeft, look::text);
     }
+    // The volume has numbers of its own, in the colour of its curve.
+    paintNumbers(painter, layout.volumePlot, plotsLeft - axisWidth, curves[Volume].colour);
+    painter.setPen(look::text);
     painter.drawText(plotsLeft, height() - 12,
                      text(Txt::SerialNumber) + " : " + m_data.currentSettings().GetSerialNumber());
     for (std::size_t quantity = 0; quantity < QuantityCount; ++quantity) {

@@ -19,7 +19,7 @@ public:
     bool confirm(const QString &first, const QString &second) override
     {
         return CDlgConfirmation(owner()).ShowConfirmationDlg(first, second, "automatic-analysis", true,
-                                                             Txt::Yes_2072, Txt::No_2331) == BoxResult::Ok;
+                                                             Txt::Yes_2073, Txt::No_2332) == BoxResult::Ok;
     }
 
     Answer ask(const QString &title, const QString &question) override

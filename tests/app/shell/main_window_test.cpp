@@ -318,6 +318,19 @@ TEST_F(MainWindow, ClosesAtAnyMoment)
     EXPECT_TRUE(notifier->messages().empty());
 }
 
+TEST_F(MainWindow, StandsWhereItStoodBeforeItWasMaximized)
+{
+    window->move(60, 50);
+    const QRect place = window->geometry();
+    for (int start = 0; start < 3; ++start) {
+        window->showMaximized();
+        EXPECT_TRUE(window->close());
+        open();
+        EXPECT_TRUE(window->isMaximized());
+        EXPECT_EQ(window->normalGeometry(), place);
+    }
+}
+
 // Downloads
 
 TEST_F(MainWindow, ErasesADeviceOnlyAfterItsDataAreOnDisk)

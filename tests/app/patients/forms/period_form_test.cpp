@@ -91,6 +91,9 @@ TEST_F(PeriodForm, TakesTypedDatesAndRefusesWhatIsNone)
     EXPECT_TRUE(period().endsWith("(--)"));
     type("start", "01022024");
     EXPECT_EQ(period(), "01/02 to 15/02 (15)");
+    date("end").selectAll();
+    QTest::keyClicks(&date("end"), "20/02/2024");
+    EXPECT_EQ(period(), "01/02 to 20/02 (20)") << "while the field is not left";
 
     for (const char *wrong : {"30/02/2024", "01/01/2023", "soon"}) {
         type("start", wrong);

@@ -22,11 +22,13 @@ public:
         column->addWidget(addButtons(ok));
     }
 
+    /// Above those that are there.
     void add(int fields)
     {
         for (int i = 0; i < fields; ++i)
-            m_fields->addWidget(new QLineEdit);
+            m_fields->insertWidget(0, new QLineEdit);
     }
+    QWidget *firstField() const { return m_fields->itemAt(0)->widget(); }
     QWidget *lastField() const { return m_fields->itemAt(m_fields->count() - 1)->widget(); }
     QPushButton *other() const { return m_other; }
 
@@ -43,17 +45,22 @@ TEST(Dialogs, TheButtonsStayOnTheScreenWhateverStandsAboveThem)
         return widget->visibleRegion().boundingRect() == widget->rect();
     };
     for (const int fieldsAtFirst : {2, 60}) {
+        SCOPED_TRACE(fieldsAtFirst);
         Form form;
         form.add(fieldsAtFirst);
         form.show();
-        form.add(60 - fieldsAtFirst);
-        QTest::qWait(10);
-        EXPECT_TRUE(form.screen()->availableGeometry().contains(form.frameGeometry())) << fieldsAtFirst;
-        EXPECT_TRUE(isInSight(form.findChild<QPushButton *>("ok")));
-        EXPECT_FALSE(isInSight(form.lastField()));
         QApplication::setActiveWindow(&form);
         form.lastField()->setFocus();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return isInSight(form.lastField()); }));
+        form.add(60 - fieldsAtFirst);
+        for (int turn = 0; turn < 10; ++turn) // one layout asks for the next
+            QCoreApplication::sendPostedEvents();
+        const QRect screen = form.screen()->availableGeometry();
+        if (fieldsAtFirst < 60) // a window manager may place it as if it had not grown
+            form.move(screen.center());
+        EXPECT_TRUE(screen.contains(form.frameGeometry()));
+        EXPECT_TRUE(isInSight(form.findChild<QPushButton *>("ok")));
+        EXPECT_FALSE(isInSight(form.firstField()));
+        EXPECT_TRUE(isInSight(form.lastField()));
     }
 }
 

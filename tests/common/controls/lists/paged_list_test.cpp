@@ -99,6 +99,16 @@ TEST_F(PagedListTest, AnswersTheKeyboard)
     EXPECT_EQ(heard(), "+23 +22 !22");
 }
 
+TEST_F(PagedListTest, HasFewerLinesWhereRoomIsScarce)
+{
+    list.SetSelectedRow("20");
+    list.resize(list.minimumSizeHint());
+    EXPECT_EQ(pageText(), "Displaying patients 17-23 of 23");
+    EXPECT_EQ(list.GetSelectedRowID(), "20");
+    list.resize(list.sizeHint());
+    EXPECT_EQ(pageText(), "Displaying patients 1-22 of 23");
+}
+
 TEST_F(PagedListTest, SortsUnlessTheOwnerDoes)
 {
     list.SetSelectedRow("23");

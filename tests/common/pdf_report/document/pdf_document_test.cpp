@@ -254,7 +254,7 @@ TEST_F(PdfDocument, ReadsSenselessScalesAsTheUsualOnes)
     }
 }
 
-TEST_F(PdfDocument, ATemporaryOneIsItsOwnersAlone)
+TEST_F(PdfDocument, ATemporaryOneIsItsOwnersAloneAndGoesAfterTheSession)
 {
     const QString temporary = temporaryPdfPath("list");
     CPDFDocument document;
@@ -262,7 +262,15 @@ TEST_F(PdfDocument, ATemporaryOneIsItsOwnersAlone)
     document.Close();
     EXPECT_GT(QFileInfo(temporary).size(), 0);
     EXPECT_FALSE(QFile::permissions(temporary) & othersMayRead);
-    QFile::remove(temporary);
+
+    removeFormerTemporaryPdfs();
+    EXPECT_TRUE(QFile::exists(temporary)) << "a viewer may be about to open it";
+    QFile file(temporary);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
+    file.close();
+    removeFormerTemporaryPdfs();
+    EXPECT_FALSE(QFile::exists(temporary));
 }
 
 } // namespace

@@ -121,7 +121,7 @@ TEST(RunningPlots, RealCurvesShareTheScaleOfTheirPlot)
         record[at] = byte;
         for (int i = 0; i < 200; ++i)
             page.OnWorkerData(RealCurveRecord{record});
-        return rowsOf(page.grab().toImage(), colour, 45);
+        return rowsOf(page.grab().toImage(), colour, 80);
     };
     // In its strip, then in its plot: 20 bpm and 20 cmH2O, then 36 l/min twice and 400 ml.
     const Rows rate = rows(1, 20, {0, 0, 255}), pressure = rows(16, 100, {0, 0, 0});
