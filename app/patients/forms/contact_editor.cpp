@@ -329,7 +329,7 @@ QWidget *CPatientContactInfoEdit::buildInsurance()
         {"relationship", Txt::Relationship, 10, of(&Info::relationship)}};
     for (const std::vector<Field> *fields : {&left, &right}) {
         auto *half = new QWidget;
-        halves->addWidget(half, 1);
+        halves->addWidget(half, fields == &left ? 2 : 3); // the right one has the longer captions
         PairGrid grid(half);
         for (const Field &field : *fields)
             grid.add(field.label, addText(field), field.isWide);

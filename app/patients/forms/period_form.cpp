@@ -257,9 +257,9 @@ bool CSelectAnalysisPeriode::hasPeriod() const
 void CSelectAnalysisPeriode::choosePeriod()
 {
     if (hasPeriod())
-        emit periodChosen();
-    else
-        MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
+        return emit periodChosen();
+    MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
+    (m_start->date() ? m_end : m_start)->setFocus();
 }
 
 void CSelectAnalysisPeriode::UpdateDayCount()

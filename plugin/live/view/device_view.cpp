@@ -8,6 +8,7 @@
 #include "plugin/live/pages/panel_page.h"
 #include "plugin/live/service/accessory_setup.h"
 
+#include <QScrollBar>
 #include <QShortcut>
 #include <QStackedWidget>
 
@@ -68,8 +69,11 @@ void CKestoAutoDevice::switchTo(Page_BaseView *page)
     connect(page, &Page_BaseView::cancelled, this, &CKestoAutoDevice::leavePage, Qt::UniqueConnection);
     Page_BaseView *former = shownPage();
     m_pages->setCurrentWidget(page);
-    if (former != page)
-        former->left();
+    if (former == page)
+        return;
+    horizontalScrollBar()->setValue(0); // a page begins with its title, however the last one was scrolled
+    verticalScrollBar()->setValue(0);
+    former->left();
 }
 
 void CKestoAutoDevice::showLivePage(Page_BaseView *page, WORKER_MODE mode)

@@ -100,6 +100,7 @@ TEST_F(PeriodForm, TakesTypedDatesAndRefusesWhatIsNone)
         EXPECT_EQ(date("start").text(), wrong);
         pressInNextBox("ok");
         press("seeData");
+        EXPECT_EQ(form.focusWidget(), &date("start"));
     }
     EXPECT_EQ(chosen.count(), 0);
 }

@@ -6,6 +6,7 @@
 #include "tests/support/pdf_reader.h"
 
 #include <QLabel>
+#include <QScrollBar>
 #include <QTemporaryDir>
 
 using namespace real_curve;
@@ -96,7 +97,10 @@ TEST_F(RealCurvePage, OpensOnlyInBpapModeAndSetsItWhenAsked)
     press("realCurves", {"no"});
     EXPECT_TRUE(control<QWidget>("panel")->isVisible());
     EXPECT_TRUE(device.writes().isEmpty());
+    view->resize(600, 400);
+    view->verticalScrollBar()->setValue(100);
     press("realCurves", {"yes"});
+    EXPECT_EQ(view->verticalScrollBar()->value(), 0);
     EXPECT_EQ(device.settings().flags, 0x18);
     EXPECT_TRUE(curvesRun());
     EXPECT_EQ(view->goBack(), Back::Stepped);
