@@ -134,12 +134,14 @@ void CMainFrame::showAsBefore()
     const QRect place(profile.number(placement, "XPos", -1), profile.number(placement, "YPos", -1),
                       profile.number(placement, "Width", usualSize.width()),
                       profile.number(placement, "Height", usualSize.height()));
-    const QSize room = screen()->availableSize() - QSize(0, desktopBars);
+    const QRect desktop = screen()->availableGeometry();
+    const QSize room = desktop.size() - QSize(0, desktopBars);
     setMinimumSize(room.boundedTo(smallestSize));
-    resize(place.size().boundedTo(room));
+    QRect restored(place.topLeft(), place.size().boundedTo(room));
     // A screen that is there no more must not take the window with it.
-    if (place.x() != -1 && place.y() != -1 && isTitleBarOnAScreen(place))
-        setGeometry({place.topLeft(), size()});
+    if (place.x() == -1 || place.y() == -1 || !isTitleBarOnAScreen(place))
+        restored.moveCenter(desktop.center());
+    setGeometry(restored);
     if (command == Maximized)
         showMaximized();
     else if (command == Minimized)

@@ -18,7 +18,7 @@ CKestoAutoDevice::CKestoAutoDevice(Shell &shell, QWidget *parent)
     : QScrollArea(parent), m_shell(shell), m_pages(new QStackedWidget), m_panel(new Page_MainView(m_data)),
       m_downloadPage(new DownloadPage(m_data))
 {
-    m_pages->setMinimumSize(915, 630);
+    m_pages->setMinimumSize(860, 630); // beside the task bar, on a screen of 960 pixels
     m_pages->addWidget(m_panel);
     m_pages->addWidget(m_downloadPage);
     setWidget(m_pages);
