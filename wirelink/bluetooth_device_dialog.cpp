@@ -66,8 +66,8 @@ QWidget *CDevConList::statusPanel()
 
 void CDevConList::search()
 {
-    m_finder.FindingBtDevices(longerSearch);
     showSearching();
+    m_finder.FindingBtDevices(longerSearch); // can end at once
 }
 
 void CDevConList::showSearching()

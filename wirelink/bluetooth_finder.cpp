@@ -7,6 +7,7 @@
 
 #include <QBluetoothLocalDevice>
 #include <QBluetoothServiceDiscoveryAgent>
+#include <QDBusPendingCallWatcher>
 #include <QTimer>
 
 #include <algorithm>
@@ -42,15 +43,9 @@ public:
     DevicePreparation(CBTFindThread &finder, const BluetoothDevice &device)
         : QObject(&finder), m_finder(finder), m_device(device), m_address(device.address)
     {
-        connect(&m_radio, &QBluetoothLocalDevice::pairingFinished, this,
-                [this](const QBluetoothAddress &address, QBluetoothLocalDevice::Pairing pairing) {
-                    if (address == m_address)
-                        pairingChanged(pairing);
-                });
-        connect(&m_radio, &QBluetoothLocalDevice::errorOccurred, this, [this] {
-            m_ownPairing = OwnPairing::None; // it was refused
-            fail(LinkError::PairingFailed);
-        });
+        // Asked only to remove a pairing. One that cannot be removed may be gone already.
+        connect(&m_radio, &QBluetoothLocalDevice::pairingFinished, this, &DevicePreparation::pair);
+        connect(&m_radio, &QBluetoothLocalDevice::errorOccurred, this, &DevicePreparation::pair);
         QTimer::singleShot(longestPreparation, this, [this] {
             fail(m_ownPairing == OwnPairing::UnderWay ? LinkError::PairingFailed
                                                       : LinkError::ConnectingFailed);
@@ -77,7 +72,9 @@ public:
         if (m_ended)
             return;
         end();
-        if (m_ownPairing != OwnPairing::None && !CIniMgr().GetBTFavDevices().contains(m_device.addressText()))
+        const bool isUnwanted =
+            m_ownPairing == OwnPairing::Made && !CIniMgr().GetBTFavDevices().contains(m_device.addressText());
+        if (isUnwanted || m_ownPairing == OwnPairing::UnderWay)
             BluetoothService::removeDevice(m_device.address);
     }
 
@@ -87,15 +84,17 @@ private:
 
     void pair()
     {
+        if (m_ended)
+            return;
         m_ownPairing = OwnPairing::UnderWay;
-        if (BluetoothService::deviceNames().contains(m_device.address))
-            m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
-        else
-            lookForDevice();
+        const auto pairing = BluetoothService::pair(m_radio.address(), m_device.address);
+        if (!pairing)
+            return lookForDevice();
+        connect(new QDBusPendingCallWatcher(*pairing, this), &QDBusPendingCallWatcher::finished, this,
+                [this](const QDBusPendingCallWatcher *answer) { pairingEnded(!answer->isError()); });
     }
 
-    /// The system pairs with a device that it knows, and forgets one whose pairing is removed. Qt would look
-    /// for it, too, but goes on for ever when this attempt ends meanwhile.
+    /// The system pairs with a device that it knows, and forgets one whose pairing is removed.
     void lookForDevice()
     {
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::deviceDiscovered, this,
@@ -104,7 +103,7 @@ private:
                         return;
                     m_search.disconnect(this);
                     m_search.stop();
-                    m_radio.requestPairing(m_address, QBluetoothLocalDevice::Paired);
+                    pair();
                 });
         const auto notFound = [this] { fail(LinkError::ConnectingFailed); };
         connect(&m_search, &QBluetoothDeviceDiscoveryAgent::finished, this, notFound);
@@ -113,14 +112,15 @@ private:
         m_search.start(QBluetoothDeviceDiscoveryAgent::ClassicMethod);
     }
 
-    void pairingChanged(QBluetoothLocalDevice::Pairing pairing)
+    void pairingEnded(bool isPaired)
     {
         if (m_ended)
             return;
-        if (pairing == QBluetoothLocalDevice::Unpaired)
-            return pair();
-        m_ownPairing = OwnPairing::Made;
-        findChannel();
+        m_ownPairing = isPaired ? OwnPairing::Made : OwnPairing::None;
+        if (isPaired)
+            findChannel();
+        else
+            fail(LinkError::PairingFailed);
     }
 
     void findChannel()
@@ -199,9 +199,9 @@ void CBTFindThread::FindingBtDevices(int extra)
     connect(m_search, &QBluetoothDeviceDiscoveryAgent::canceled, this, end);
     connect(m_search, &QBluetoothDeviceDiscoveryAgent::errorOccurred, this, [this] { endSearch(false); });
     m_search->setLowEnergyDiscoveryTimeout(longestSearchMs); // holds for all kinds
-    m_search->start(QBluetoothDeviceDiscoveryAgent::ClassicMethod);
     QTimer::singleShot((m_multiplier + extra) * searchUnitMs, m_search,
                        [this] { endSearchWhenAllAreNamed(); });
+    m_search->start(QBluetoothDeviceDiscoveryAgent::ClassicMethod); // can fail at once
 }
 
 void CBTFindThread::keep(const QBluetoothDeviceInfo &info)
@@ -222,6 +222,8 @@ void CBTFindThread::updateNames()
 
 void CBTFindThread::endSearchWhenAllAreNamed()
 {
+    if (!m_searching)
+        return;
     updateNames();
     if (std::ranges::all_of(m_inRange, isNamed))
         m_search->stop();

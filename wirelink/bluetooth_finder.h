@@ -30,7 +30,8 @@ public:
     /// channel. Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before
     /// silently. `hasForgotten`: the device refuses the pairing that there is; it is made anew.
     void prepare(const BluetoothDevice &device, bool hasForgotten = false);
-    /// A pairing that was begun goes with the attempt, here as after a failure, unless the profile keeps it.
+    /// Here as after a failure a pairing under way is called off, and one that was made goes with the attempt
+    /// unless the profile keeps it.
     void cancelPreparing();
 
     /// Whether this computer has a radio that is switched on.

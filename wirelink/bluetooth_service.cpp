@@ -1,12 +1,13 @@
 #include "wirelink/bluetooth_service.h"
 
-#include <QBluetoothAddress>
 #include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QMap>
 #include <QVariantMap>
+
+#include <limits>
 
 namespace
 {
@@ -15,27 +16,39 @@ using ManagedObjects = QMap<QDBusObjectPath, QMap<QString, QVariantMap>>;
 
 const QString service = QStringLiteral("org.bluez");
 constexpr int answerTime = 2000; // ms
+constexpr int unlimited = std::numeric_limits<int>::max();
 
-std::uint64_t addressOf(const QVariantMap &device)
+std::uint64_t addressOf(const QVariantMap &object)
 {
-    return QBluetoothAddress(device["Address"].toString()).toUInt64();
+    return QBluetoothAddress(object["Address"].toString()).toUInt64();
 }
 
-/// By their paths. A computer with several radios can know a device several times.
-QMap<QDBusObjectPath, QVariantMap> knownDevices()
+/// The service's radios or devices, by their paths.
+QMap<QDBusObjectPath, QVariantMap> objectsWith(const QString &interface)
 {
     const QDBusMessage answer = QDBusConnection::systemBus().call(
         QDBusMessage::createMethodCall(service, "/", "org.freedesktop.DBus.ObjectManager",
                                        "GetManagedObjects"),
         QDBus::Block, answerTime);
-    QMap<QDBusObjectPath, QVariantMap> devices;
+    QMap<QDBusObjectPath, QVariantMap> found;
     if (answer.type() != QDBusMessage::ReplyMessage || answer.arguments().isEmpty())
-        return devices;
+        return found;
     const auto objects = qdbus_cast<ManagedObjects>(answer.arguments().first());
     for (auto object = objects.begin(); object != objects.end(); ++object)
-        if (const auto device = object->find("org.bluez.Device1"); device != object->end())
-            devices.insert(object.key(), *device);
-    return devices;
+        if (const auto properties = object->find(interface); properties != object->end())
+            found.insert(object.key(), *properties);
+    return found;
+}
+
+/// A computer with several radios can know a device several times.
+QMap<QDBusObjectPath, QVariantMap> knownDevices()
+{
+    return objectsWith("org.bluez.Device1");
+}
+
+QDBusObjectPath radioOf(const QVariantMap &device)
+{
+    return device["Adapter"].value<QDBusObjectPath>();
 }
 
 } // namespace
@@ -48,15 +61,26 @@ std::map<std::uint64_t, QString> BluetoothService::deviceNames()
     return names;
 }
 
+std::optional<QDBusPendingCall> BluetoothService::pair(const QBluetoothAddress &radio, std::uint64_t address)
+{
+    const auto radios = objectsWith("org.bluez.Adapter1");
+    const auto devices = knownDevices();
+    for (auto device = devices.begin(); device != devices.end(); ++device)
+        if (addressOf(*device) == address && addressOf(radios[radioOf(*device)]) == radio.toUInt64())
+            return QDBusConnection::systemBus().asyncCall(
+                QDBusMessage::createMethodCall(service, device.key().path(), "org.bluez.Device1", "Pair"),
+                unlimited);
+    return {};
+}
+
 void BluetoothService::removeDevice(std::uint64_t address)
 {
     const auto devices = knownDevices();
     for (auto device = devices.begin(); device != devices.end(); ++device) {
         if (addressOf(*device) != address)
             continue;
-        const QString radio = (*device)["Adapter"].value<QDBusObjectPath>().path();
-        QDBusMessage removal =
-            QDBusMessage::createMethodCall(service, radio, "org.bluez.Adapter1", "RemoveDevice");
+        QDBusMessage removal = QDBusMessage::createMethodCall(service, radioOf(*device).path(),
+                                                              "org.bluez.Adapter1", "RemoveDevice");
         removal << QVariant::fromValue(device.key());
         QDBusConnection::systemBus().send(removal);
     }

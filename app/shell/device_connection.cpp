@@ -6,9 +6,11 @@
 #include "wirelink/bluetooth_device_dialog.h"
 #include "wirelink/link_worker.h"
 
-#include <QApplication>
+#include <QEventLoop>
 
 #include <optional>
+
+using namespace std::chrono_literals;
 
 namespace
 {
@@ -16,6 +18,15 @@ namespace
 constexpr int firstLook = 10, nextLook = 500; // ms
 // A device that answers at once needs no box.
 constexpr int callsBeforeBox = 5, looksBeforeBox = 2;
+
+/// Those that wait. False when the program has been told to end.
+bool handleEvents()
+{
+    constexpr int handled = 1;
+    QEventLoop loop;
+    QTimer::singleShot(0, &loop, [&loop] { loop.exit(handled); });
+    return loop.exec() == handled;
+}
 
 /// A box with Cancel and no end of its own.
 std::unique_ptr<CWaitingDlg> waitingBox(QWidget *window, Txt message)
@@ -74,8 +85,7 @@ void DeviceConnection::openLink(const std::function<BluetoothDevice()> &choose)
             return true;
         if (calls == callsBeforeBox)
             m_box->showBeside();
-        QCoreApplication::processEvents();
-        return m_box->isVisible();
+        return handleEvents() && m_box->isVisible();
     };
     m_worker->CreateDeviceThread(choose, keepWaiting);
     m_box->hide();
@@ -108,12 +118,25 @@ BluetoothDevice DeviceConnection::prepare(const BluetoothDevice &device, bool ha
         error = linkError;
         box->reject();
     });
-    QTimer::singleShot(0, box.get(), [&] { m_finder.prepare(device, hasForgotten); });
+    QTimer begin;
+    connect(&begin, &QTimer::timeout, box.get(), [&] {
+        if (isEnding())
+            return;
+        begin.stop();
+        m_finder.prepare(device, hasForgotten);
+    });
+    begin.start(firstLook);
     box->exec();
     m_finder.cancelPreparing();
     if (!ready)
         throw CSerialLinkException(error);
     return *ready;
+}
+
+/// A link that was broken off can still be open, and takes the pairing with its device along when it goes.
+bool DeviceConnection::isEnding() const
+{
+    return m_ending.valid() && m_ending.wait_for(0s) != std::future_status::ready;
 }
 
 /// Whether the search has ended. What it found waits until no box is open.

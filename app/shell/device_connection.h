@@ -48,6 +48,7 @@ private:
     void openLink(const std::function<BluetoothDevice()> &choose);
     BluetoothDevice chooseDevice();
     BluetoothDevice prepare(const BluetoothDevice &device, bool hasForgotten = false);
+    bool isEnding() const;
     void look();
     void showSearching();
 

@@ -99,6 +99,10 @@ TEST_F(LinkWorker, SaysWhyALinkCannotBeOpened)
     worker.CreateDeviceThread([]() -> BluetoothDevice { throw CSerialLinkException(LinkError::NoRadio); });
     EXPECT_FALSE(worker.IsBegin());
     EXPECT_EQ(worker.messageId(), Txt::BeforeBeingAbleToConnectADevice);
+    const BluetoothDevice paired{1, "CORVANE-1", 1, true};
+    worker.CreateDeviceThread([&] { return paired; }, [&] { return ++calls < 10; });
+    EXPECT_FALSE(worker.IsBegin());
+    EXPECT_FALSE(worker.forgetfulDevice()) << "nobody is there who could have forgotten";
 
     connectTo(device.port());
     worker.CreateDeviceThread();

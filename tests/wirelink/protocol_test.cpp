@@ -37,7 +37,8 @@ protected:
         const auto link = std::make_shared<CRS232Link>(CSerialLink::EXT, device.port(), 115200);
         link->Open();
         protocol.SetSerialLink(link);
-        protocol.SetDeviceDictionnary({{"O", {3, 17}}, {"p", {3, 12}}, {"e", {3, 63}}, {":", {5, 3}}});
+        protocol.SetDeviceDictionnary(
+            {{"A", {3, 5}}, {"O", {3, 17}}, {"p", {3, 12}}, {"e", {3, 63}}, {":", {5, 3}}});
         protocol.setWait([this](std::chrono::milliseconds) { return ++pauses; });
     }
 
@@ -66,6 +67,7 @@ TEST_F(Protocol, TakesOnlyWholeAnswersAndNamesWhatWentWrong)
     const Case cases[] = {
         {"text", "@i", "@iV 1.2", {}, 0, 0, Txt{}, "@iV 1.2"},
         {"carriage returns in fixed length", "@O", binary, {}, 0, 0, Txt{}, binary},
+        {"fixed length, like an error", "@A", "@A2\r", {}, 0, 0, Txt{}, "@A2\r"},
         {"carriage returns in memory", "@U00000000002", memory, {}, 0, 0, Txt{}, memory},
         {"nothing ready", "@p", "@p!", {}, 0, 0, Txt{}, ""},
         {"ready", "@p", "@p!\r5678901", {}, 0, 0, Txt{}, "@p!\r5678901"},
@@ -153,14 +155,18 @@ TEST_F(Protocol, NeverTakesALateAnswerForThatOfTheNextCommand)
         std::chrono::milliseconds first, later;
         QByteArray noise;
         int tries;
+        bool isRefused = false; ///< at first
     } cases[] = {{"the first answer comes late", 300ms, 300ms, "", 3},
                  {"noise before the first answer", 0ms, 300ms, "xx", 3},
-                 {"the command is given up", 500ms, 0ms, "", 1}};
+                 {"the command is given up", 500ms, 0ms, "", 1},
+                 {"an error comes late, and another answer after it", 900ms, 300ms, "", 2, true}};
     for (const auto &test : cases) {
         SCOPED_TRACE(test.name);
         // Each answer tells the address that was asked for, behind bytes that look like the answer to "@Z".
         device.setAnswer('U', [test, asked = std::make_shared<int>(0)](const QByteArray &parameters) {
             std::this_thread::sleep_for(++*asked == 1 ? test.first : test.later);
+            if (*asked == 1 && test.isRefused)
+                return QByteArray("@52");
             return (*asked == 1 ? test.noise : "") + "@U@Z\r\x9A" + parameters.mid(5, 2);
         });
         QByteArray memory;

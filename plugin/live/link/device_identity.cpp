@@ -71,10 +71,7 @@ DeviceClock readClock(CKestoAutoProtocol &protocol)
 
 void requireDevice(CKestoAutoProtocol &protocol, const QString &serialNumber)
 {
-    // A refusal is shorter than the number: the first attempt does not wait long for the rest.
-    constexpr int shortWait = 300; // ms
-    protocol.SetSpecificTimeOut(shortWait);
-    protocol.SetSpecificTryCount(1);
+    protocol.SetSpecificTryCount(1); // a refusal is not repeated
     std::optional<QString> present;
     try {
         present = askSerialNumber(protocol);

@@ -271,6 +271,10 @@ TEST_F(MainWindow, CanBeCancelledButNotClosedWhileALinkIsBeingOpened)
     });
     press("connection");
     EXPECT_TRUE(window->isVisible());
+
+    onNextBox([](QDialog &) { QCoreApplication::exit(); }); // the system does not wait
+    QTimer::singleShot(0, window.get(), [this] { press("connection"); });
+    QApplication::exec();
     EXPECT_TRUE(notifier->messages().empty());
     EXPECT_TRUE(window->close());
 }
