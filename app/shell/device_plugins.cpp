@@ -1,10 +1,10 @@
 #include "app/shell/device_plugins.h"
 
+#include "common/controls/dialogs/box_owner.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/texts/notifier.h"
 
-#include <QApplication>
 #include <QLibrary>
 
 #include <algorithm>
@@ -55,7 +55,7 @@ DevicePlugins::DevicePlugins(Find find) : m_find(find ? std::move(find) : findBe
 
 void DevicePlugins::tellNotManaged()
 {
-    CDlgConfirmation(QApplication::activeWindow())
+    CDlgConfirmation(boxOwner())
         .ShowConfirmationDlg(Txt::DeviceNotManagedByThisSoftwareVersion, Txt{}, "device-unknown", false);
 }
 

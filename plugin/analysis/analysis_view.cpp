@@ -1,6 +1,7 @@
 #include "plugin/analysis/analysis_view.h"
 
 #include "common/controls/dialogs/background_work.h"
+#include "common/controls/dialogs/box_owner.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/style/look.h"
@@ -28,7 +29,6 @@
 #include "plugin/reports/waveforms/waveform_page.h"
 #include "plugin/settings/editor/factory_notice.h"
 
-#include <QApplication>
 #include <QLabel>
 #include <QPointer>
 #include <QProgressBar>
@@ -55,7 +55,7 @@ void eraseCard()
 {
     if (appProfile().number("GeneralDovozeraro", "ActionAfterSDCardDownload", 1) != 1)
         return;
-    QWidget *window = QApplication::activeWindow();
+    QWidget *window = boxOwner();
     MsgDlg question(window);
     question.preferCancel();
     if (question.DoModal(Txt::Warning, Txt::DoYouWantToEraseFromSD, Buttons::YesNo) != BoxResult::Yes)
@@ -253,9 +253,13 @@ CMyOleDateTime CKestoAutoAnalysis::lastDayInUse() const
 
 void CKestoAutoAnalysis::select(Days days)
 {
-    if (shownReport() == ANALYSIS_REPORT::Flow && !days.empty())
+    using By = PeriodAnalysis::By;
+    const bool isFlow = shownReport() == ANALYSIS_REPORT::Flow;
+    if (isFlow && !days.empty())
         m_analysis->pendingPosition = flowStartFrom(m_analysis->data().GetFlowHR(), days.front());
-    m_analysis->select(std::move(days));
+    // The flow keeps its nights: a click beside the days shows no effect there, and must have none later.
+    const By whom = isFlow && days.empty() ? By::Page : By::User;
+    m_analysis->select(std::move(days), whom);
 }
 
 void CKestoAutoAnalysis::selectChosenDays()

@@ -1,12 +1,12 @@
 #include "plugin/settings/editor/card_dialogs.h"
 
+#include "common/controls/dialogs/box_owner.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "gearbase/dialogs/preferences/preference_dialogs.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
 #include "plugin/settings/editor/settings_dialog.h"
 
-#include <QApplication>
 #include <QFileDialog>
 
 namespace
@@ -63,7 +63,7 @@ public:
     }
 
 private:
-    static QWidget *owner() { return QApplication::activeWindow(); }
+    static QWidget *owner() { return boxOwner(); }
 };
 
 } // namespace

@@ -231,6 +231,9 @@ TEST_F(Analysis, ShowsTheSessionThatRanAtATime)
         values += row.value;
     EXPECT_EQ(values.mid(1).join('|').toStdString(),
               "5 h 00|4 h 50|0 h 20|0 h 10|OK|7.7 cmH2O|17 l/min|14|7|5|2|31|17");
+    CKestoAutoSettings present(first->GetSettings());
+    present.SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
+    EXPECT_EQ(sessionRows(*first, present).at(6).value, "7.6 hPA");
     const TimeShares shares = timeShares(*first);
     EXPECT_NEAR(shares.percent.at(8 - shares.firstClass) / shares.percent.at(4 - shares.firstClass), 13.5,
                 0.1);
@@ -369,6 +372,12 @@ TEST_F(Analysis, ALookAtTheFlowLeavesTheChosenNightsAlone)
     click({june(2)});
     view.runReport(ReportCommand::Pressure);
     EXPECT_EQ(selected(), Days{june(2)}) << "chosen meanwhile";
+
+    view.runReport(ReportCommand::Flow);
+    click({}); // beside the days
+    EXPECT_EQ(selected(), Days{june(4)});
+    view.runReport(ReportCommand::Synthesis);
+    EXPECT_EQ(selected(), Days{june(2)}) << "nothing seemed to change";
 }
 
 TEST_F(Analysis, ChoosesTheFlowAmongMergedDownloads)

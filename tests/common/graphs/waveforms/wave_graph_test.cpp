@@ -360,7 +360,7 @@ TEST(TimeMarks, PaperNamesTheFirstFullHourOfASession)
     night.append(evening - CMyOleDateTimeSpan(0, 0, 5, 0), aMinute, 16 * 60);
     CWaveFormGraph graph;
     graph.FillData(night, {});
-    const Drawing page(graph, Medium::Paper, {0, 0, 550, 700});
+    const Drawing page(graph, Medium::Paper, {0, 0, 490, 700}); // a sheet without its legends
     EXPECT_TRUE(page.says("22:00") && page.says("23:00") && page.says("00:00"));
 }
 

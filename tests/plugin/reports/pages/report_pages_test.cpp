@@ -120,6 +120,8 @@ TEST_F(ReportPages, NewParametersReachTheIndicatorsAndThePaper)
 {
     DeviceDescription device = smallWeek(DeviceType::Auto2700);
     device.sessions[0].minutes.resize(400, {.maskOn = false});
+    device.sessions.insert(device.sessions.begin() + 3,
+                           {{2022, 6, 4, 22, 0, 0}, std::vector<TherapyMinute>(30, {.maskOn = false})});
     const auto analysis = analyse(device);
     const auto page = makePage<CKestoAutoSynthesisReport>(*analysis);
     show(*page);
@@ -140,6 +142,7 @@ TEST_F(ReportPages, NewParametersReachTheIndicatorsAndThePaper)
     EXPECT_EQ(indicator(2, Leak), NightIndicators::red);     // 90 l/min
     EXPECT_EQ(indicator(7, Leak), NightIndicators::blue);    // 24 l/min
     EXPECT_EQ(indicator(1, Use), NightIndicators::red);      // 290 of 400 minutes
+    EXPECT_NE(indicator(4, Index), NightIndicators::green) << "nobody knows";
 
     AnalyzeParameters parameters = analysis->parameters();
     parameters.setAHIDisplayLowTH(12);

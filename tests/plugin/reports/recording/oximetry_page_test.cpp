@@ -119,9 +119,42 @@ TEST_F(OximetryPage, SamplesStandAtTheirPlaceAndGapsStayEmpty)
         EXPECT_NEAR(*timesOfDip.begin(), 100, columnWidth);
         EXPECT_NEAR(*timesOfDip.rbegin(), 129, columnWidth);
     }
-    const ChannelSpec &channel = *opened->data->GetChannelMgr().GetChannel("SPO");
-    for (const auto &[second, value] : {std::pair{99.9, "96 %"}, {100, "85 %"}, {210, "--"}, {1200, "--"}})
+    ChannelSpec &channel = *opened->data->GetChannelMgr().GetChannel("SPO");
+    channel.GetDataSignal()[300] = 127; // no saturation
+    for (const auto &[second, value] :
+         {std::pair{99.9, "96 %"}, {100, "85 %"}, {210, "--"}, {300, "--"}, {1200, "--"}})
         EXPECT_EQ(signalValueAt(channel, second), value) << second;
+}
+
+TEST_F(OximetryPage, ASignalOfAnyRateStandsAboveItsTimes)
+{
+    open({night(false)});
+    ChannelSpec &pressure = *opened->data->GetChannelMgr().GetChannel("PRE");
+    ASSERT_EQ(pressure.rate(), 5);
+    ChannelSpec::Samples &samples = pressure.GetDataSignal();
+    std::ranges::fill(samples, 80);
+    std::fill_n(samples.begin() + 5 * 120, 5 * 10, 120);
+    samples[5 * 200] = 40;
+    EXPECT_EQ(signalValueAt(pressure, 125), "12.0 cmH2O");
+
+    const SignalRow row{opened->data->GetChannelIndex("PRE"), BASIC_COLOR::Red, 1, 0, 200};
+    for (const double columnWidth : {0.75, 9.0}) {
+        const SignalDrawing drawing(*opened->data, {row}, {60, 300}, {0, 0, 712, 169});
+        RecordingCanvas canvas;
+        drawing.draw(canvas, BASIC_COLOR::White, columnWidth);
+        std::vector<QPointF> curve;
+        for (const RecordingCanvas::Call &call : canvas.calls)
+            if (call.ink.pen == row.colour)
+                curve.insert(curve.end(), call.points.begin(), call.points.end());
+        ASSERT_FALSE(curve.empty());
+        const auto [highest, lowest] = std::ranges::minmax(curve, {}, &QPointF::y);
+        EXPECT_NEAR(drawing.secondAt(highest.x()), 120, columnWidth);
+        EXPECT_NEAR(drawing.secondAt(lowest.x()), 200, columnWidth) << "a single sample";
+        const auto times = canvas.of(RecordingCanvas::Kind::Text);
+        const auto label = std::ranges::find(times, "22:32:00", &RecordingCanvas::Call::text);
+        ASSERT_NE(label, times.end());
+        EXPECT_NEAR(drawing.secondAt(label->area.toRectF().center().x()), 120, 1);
+    }
 }
 
 TEST_F(OximetryPage, PagesStayWithinTheNight)

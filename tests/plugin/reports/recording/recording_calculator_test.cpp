@@ -138,8 +138,10 @@ TEST(RecordingCalculator, TimeWithTheMaskOffLeavesTheWholeAndThePosition)
     addDrawnChannel(night.data->GetChannelMgr(), ChannelSpec::GetNSDCH_Name(), 25,
                     drawn(25 * 2400, {{25 * 250, 25 * 425, 1}}));
     night.data->ParseIn01();
+    night.redraw("HRT", {{300, 310, 20}});
     const Calculator &f = night.figures();
     ASSERT_EQ(f.GetAnalysisDurationInMin(), 27);
+    EXPECT_EQ(f.GetHrt().minimum, 45) << "a slow pulse must not be hidden";
     EXPECT_EQ(written(f.GetAHIString()), "24.4 evts/h");
     EXPECT_EQ(written(f.GetAHByPositionString(AllPositions)), "80.0 (36)");
     EXPECT_EQ(written(f.GetAHByPositionString(OnBack)), "84.4 (17)"); // in 900 - 175 seconds
@@ -166,9 +168,12 @@ TEST(RecordingCalculator, ValuesAtTheEdgesOfTheirClasses)
         night.redraw("PRE", {{60 * minute, 60 * minute + 24, 99}}); // a mean of 99.6
     EXPECT_EQ(night.figures().GetPressurePercentile(), 100);
 
-    std::fill_n(night.data->GetChannelMgr().GetChannel("LK")->GetDataResult().begin() + 600, 100, 19);
-    night.data->SetModifiedFlag(true);
-    EXPECT_EQ(night.figures().GetLeakOverLimitPercent(), 20) << "each leak has a limit of its own";
+    ChannelSpec::Samples &limits = night.data->GetChannelMgr().GetChannel("LK")->GetDataResult();
+    std::fill_n(limits.begin() + 600, 100, 19);
+    std::fill_n(limits.begin(), 100, -1);
+    night.redraw("LK", {{0, 100, 0}});
+    EXPECT_EQ(night.figures().GetLeakOverLimitPercent(), 20)
+        << "each leak has a limit of its own, and none of 0 is over it";
 
     night.redraw("LK", {{100, 200, 173}, {1490, 1520, 250}}); // 104 and 150 l/min
     EXPECT_EQ(classes(night.figures().GetAsynchronyByLeak()), "10:2.0 11:4.0");

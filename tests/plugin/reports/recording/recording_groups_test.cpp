@@ -278,4 +278,8 @@ TEST(RecordingGroups, SettingsInForceDuringTheRecording)
     const QStringList rows = QString::fromStdString(night.device.rows("Settings")).split('\n');
     EXPECT_EQ(rows.filter("2024").join('|').toStdString(), "05/03/2024 - 22:31|05/03/2024 - 22:50");
     EXPECT_EQ(rows.filter("Mode|").size(), 2);
+
+    night.data->currentSettings().SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
+    night.update();
+    EXPECT_EQ(night.device.rows("Settings").find("cmH2O"), std::string::npos) << "the unit of the device";
 }

@@ -191,6 +191,64 @@ TEST_F(WaveformPages, TheKeysMoveThroughTheCurvesAfterAClickOnAControl)
     EXPECT_EQ(QToolTip::text(), "Screen copies in memory: 1");
 }
 
+/// Each curve and kind of event of both views with its value at a sample; what they share stands once.
+std::string valuesAt(const CKestoReportChildWnd &page, int sample)
+{
+    QStringList values;
+    for (const CBarTitledWaveForm *view : std::initializer_list<const CBarTitledWaveForm *>{
+             &part<Larger>(page), &part<CTabloidBarTitledWaveForm>(page)})
+        for (const CWaveFormChannel &channel : view->getWaveFormGraph().channels())
+            if (channel.GetType() < CHANNEL_TYPE::CHANNEL_CHANGE ||
+                channel.GetType() == CHANNEL_TYPE::CHANNEL_TWIN) {
+                const QString value = channel.valueText(channel.valueOf(channel.GetAt(sample)));
+                values << (channel.GetName() + ' ' + value).simplified();
+            }
+    values.removeDuplicates();
+    return values.join('|').toStdString();
+}
+
+TEST_F(WaveformPages, EachNameStandsBesideItsOwnSignalInTheRightUnit)
+{
+    const struct {
+        DeviceType type;
+        int flowSample; ///< at which the minute is read
+        const char *ofMinutes, *ofFlow;
+    } cases[] = {
+        {DeviceType::Auto2700, 6000,
+         "Unintentional leak 60 l/min (1.00 l/s)|Limit leak 83 l/min|4.0|15.0|Pressure 13.0 cmH2O|"
+         "OBS Apnoeas 1|OBS Hypopnoeas 3|CNT Apnoeas 2|CNT Hypopnoeas 0|SNG 5|FL Runs 4|UA Status 0|"
+         "Events 15",
+         "Flow 54 l/min|Pressure 13.0 cmH2O|Unintentional leak 60 l/min (1.00 l/s)|Limit leak 83 l/min|"
+         "OBS Apnoeas 1|OBS Hypopnoeas 3|CNT Apnoeas 2|CNT Hypopnoeas 0|SNG 5|FL Runs 4|UA Status 0"},
+        {DeviceType::Bilevel2720, 6599,
+         "Volume 520 ml|Unintentional leak 60 l/min (1.00 l/s)|Limit leak 75 l/min|Respiratory Rate 16 bpm|"
+         "Spontaneous cycles 75 %|AHI 6",
+         "Flow 54 l/min|Volume 520 ml|Unintentional leak 60 l/min (1.00 l/s)|Limit leak 75 l/min|"
+         "Respiratory Rate 16 bpm|Spontaneous cycles 75 %|AHI 6"}};
+    for (const auto &[type, flowSample, ofMinutes, ofFlow] : cases) {
+        DeviceDescription device = smallWeek(type);
+        TherapySession &session = device.sessions[1];
+        session.minutes[10] = {.pressure = 130,
+                               .leak = 100,
+                               .obstructiveApnoeas = 1,
+                               .centralApnoeas = 2,
+                               .obstructiveHypopnoeas = 3,
+                               .snores = 5,
+                               .runs = 4,
+                               .breaths = 16,
+                               .spontaneous = 75,
+                               .volume = 52};
+        device.flow = {{session.start, std::vector<std::uint8_t>(36000, 130)}};
+        device.flowWords = 0x8000; // with room to spare: else its first minute is lost
+        Pages pages(device);
+        pages.analysis.select(daysOfJune({2}));
+        pages.show(pages.waveforms);
+        EXPECT_EQ(valuesAt(pages.waveforms, 10), ofMinutes);
+        pages.show(pages.flow);
+        EXPECT_EQ(valuesAt(pages.flow, flowSample), ofFlow);
+    }
+}
+
 TEST_F(WaveformPages, CurvesScreenAndMemorisedViewsArePrinted)
 {
     CPDFOptions options;
