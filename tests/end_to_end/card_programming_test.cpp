@@ -171,6 +171,10 @@ TEST_F(CardProgramming, ACardThatWasNotWrittenLeavesNoFileAndNoNote)
     openPatientCard(DeviceType::Auto2700);
     editSettings("edit1", [](QDialog &dialog) { tick(dialog, "pressureGroup"); });
 
+    person.answers["row0"] = [](QDialog &) { return "cancel"; }; // to the table of what would be written
+    press("write");
+    person.answers.erase("row0");
+    EXPECT_TRUE(QDir(card).isEmpty());
     choosesFolder = false;
     press("write");
     choosesFolder = true;

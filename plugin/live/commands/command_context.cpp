@@ -38,6 +38,22 @@ bool CommandContext::accepts(QDialog &dialog) const
     return isAccepted;
 }
 
+void CommandContext::read(const LiveWorker::Exchanges &exchanges, bool canCancel) const
+{
+    hold.run(
+        [&, serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+            requireDevice(protocol, serialNumber);
+            hold.checkCancelled();
+            exchanges(protocol);
+        },
+        canCancel);
+}
+
+void CommandContext::requireSameDevice() const
+{
+    read([](CKestoAutoProtocol &) {}, false);
+}
+
 void CommandContext::readIdentity()
 {
     DeviceIdentity identity;
@@ -48,10 +64,7 @@ void CommandContext::readIdentity()
 void CommandContext::readSettings()
 {
     CKestoAutoSettings settings = data.currentSettings();
-    hold.run([&, serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-        requireDevice(protocol, serialNumber);
-        readAllSettings(protocol, settings);
-    });
+    read([&](CKestoAutoProtocol &protocol) { readAllSettings(protocol, settings); }, false);
     data.currentSettings() = settings;
 }
 
@@ -108,4 +121,10 @@ void CommandContext::tell(const QString &message) const
 bool isLinkFailure(const ProtocolException &error)
 {
     return error.error == ProtocolError::Link && error.message() == protocolMessage(error.error, error.code);
+}
+
+QString errorText(Txt message)
+{
+    return text(message == Txt::ProtocolUnknownError ? Txt::NoConnectionPleaseVerifyTheCableConnection
+                                                     : message);
 }

@@ -22,6 +22,12 @@ struct CommandContext {
     /// Runs a dialog while the worker goes on; true for OK.
     bool accepts(QDialog &dialog) const;
 
+    /// Reads what is shown as this device's: from another one that has been plugged in meanwhile nothing is
+    /// read, and the connection ends.
+    void read(const LiveWorker::Exchanges &exchanges, bool canCancel = true) const;
+    /// Before a page or a dialog that goes on reading the device.
+    void requireSameDevice() const;
+
     /// Neither can be cancelled: after a change of the device, old values would be shown as its own.
     void readIdentity();
     /// Everything that can be programmed. Before every dialog that edits settings.
@@ -51,3 +57,5 @@ struct CommandContext {
 
 /// Not so when the device itself has reported what is wrong.
 bool isLinkFailure(const ProtocolException &error);
+/// What a user is told of an error's message: a cable that is pulled has none of its own.
+QString errorText(Txt message);

@@ -113,13 +113,11 @@ void OnPatientInformation(CommandContext &context)
 {
     DeviceArea area;
     QByteArray bytes;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            area = protocol.ReadSizeAdrInfosPatient();
-            if (area.words >= textWords)
-                bytes = readDataBytes(protocol, {textWords, area.address});
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        area = protocol.ReadSizeAdrInfosPatient();
+        if (area.words >= textWords)
+            bytes = readDataBytes(protocol, {textWords, area.address});
+    });
     if (bytes.isEmpty())
         return context.tell(text(Txt::OperationFailed));
 

@@ -30,22 +30,18 @@ struct SetTable {
 SetTable readTable(CommandContext &context)
 {
     SetTable table{{}, {}, context.data.currentSettings(), context.data.defaultSettings()};
-    context.hold.run(
-        [&, serialNumber = context.data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-            requireDevice(protocol, serialNumber);
-            table.layout = protocol.ReadConfigReglageProgrammee();
-            if (!table.isReadable())
-                return;
-            const std::uint32_t words =
-                table.layout.entryWords * static_cast<std::uint32_t>(table.layout.count);
-            table.bytes = readDataBytes(protocol, {words, table.layout.address});
-            protocol.ReadDeviceCurrentConfiguration(table.current);
-            protocol.ReadDefaultParameters(table.defaults);
-            protocol.ReadAdvancedSettings(table.current);
-            const CMyOleDateTime clock = readClock(protocol).time;
-            table.current.SetConfigDateTime(clock.isSet() ? clock : Clock::now());
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        table.layout = protocol.ReadConfigReglageProgrammee();
+        if (!table.isReadable())
+            return;
+        const std::uint32_t words = table.layout.entryWords * static_cast<std::uint32_t>(table.layout.count);
+        table.bytes = readDataBytes(protocol, {words, table.layout.address});
+        protocol.ReadDeviceCurrentConfiguration(table.current);
+        protocol.ReadDefaultParameters(table.defaults);
+        protocol.ReadAdvancedSettings(table.current);
+        const CMyOleDateTime clock = readClock(protocol).time;
+        table.current.SetConfigDateTime(clock.isSet() ? clock : Clock::now());
+    });
     return table;
 }
 
@@ -114,7 +110,7 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool
     } catch (const ProtocolException &error) {
         if (!isErased)
             throw;
-        context.tell(text(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
+        context.tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
         return false;
     }
     return true;

@@ -8,6 +8,7 @@
 #include <QCheckBox>
 #include <QLabel>
 #include <QPushButton>
+#include <QTimer>
 #include <QVBoxLayout>
 
 using Value = SettingsEdit::Value;
@@ -122,7 +123,15 @@ void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
         if (focus)
             focus->setFocus();
     });
+    // After the end of the link the curves behind it stand still, and would pass for the patient's breathing.
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, &dialog, [&] {
+        if (context.hold.hasEnded() && dialog.isEnabled())
+            dialog.reject();
+    });
+    watch.start(std::chrono::milliseconds(200));
     context.accepts(dialog);
+    watch.stop();
     if (failure)
         std::rethrow_exception(failure);
 

@@ -126,12 +126,10 @@ void OnDeviceClock(CommandContext &context)
 {
     CKestoAutoSettings settings = context.data.currentSettings();
     DeviceClock clock;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            protocol.ReadDeviceCurrentConfiguration(settings);
-            clock = readClock(protocol);
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        protocol.ReadDeviceCurrentConfiguration(settings);
+        clock = readClock(protocol);
+    });
     context.data.currentSettings() = settings;
     context.hold.resume();
     if (settings.IsOnline())

@@ -30,6 +30,8 @@ public:
     void run(const LiveWorker::Exchanges &exchanges, bool canCancel = false);
     /// Between two commands of `exchanges`.
     void checkCancelled() const;
+    /// The link has failed, or was ended: nothing reaches the device any more.
+    bool hasEnded() const { return m_worker->hasEnded(); }
     /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until
     /// the command ends.
     void resume();

@@ -111,8 +111,9 @@ bool isSame(const CKestoBaseSession &a, const CKestoBaseSession &b)
 QByteArray readSessionInProgress(CKestoAutoProtocol &protocol, DeviceType type, const DeviceArea &header,
                                  int headerWords)
 {
-    const QByteArray record = readHeader(protocol, header);
+    // The place first: a session that ends meanwhile stays there, and the device goes on behind it.
     const SessionMemory memory = protocol.ReadSRAMSizeAdr();
+    const QByteArray record = readHeader(protocol, header);
     const Ring ring(memory);
     if (record.isEmpty() || !isHeaderSize(headerWords) || !ring.holds(memory.writePosition))
         return emptyRecord(headerWords);

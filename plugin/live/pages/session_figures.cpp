@@ -104,9 +104,8 @@ FigureGroup autoCompliance(const DeviceSession &session)
          inRampLine(Txt::HypopnoeaTime, minutesAndSeconds(session.GetSecondInHypopneaCounterJustInRampe()))}};
 }
 
-FigureGroup autoPressures(const DeviceSession &session)
+FigureGroup autoPressures(const DeviceSession &session, const CKestoAutoSettings &settings)
 {
-    const CKestoAutoSettings &settings = session.GetSettings();
     const int leak = session.GetFuitemoyenneSeance();
     return {title(Txt::Pressures),
             {line(Txt::AveragePressure, settings.FormatPressure(session.GetPressionmoyenneSeance(), false) +
@@ -116,9 +115,8 @@ FigureGroup autoPressures(const DeviceSession &session)
                              text(Txt::LMin), leak / 100.0, text(Txt::LS)))}};
 }
 
-FigureGroup autoSettings(const DeviceSession &session)
+FigureGroup autoSettings(const DeviceSession &session, const CKestoAutoSettings &settings)
 {
-    const CKestoAutoSettings &settings = session.GetSettings();
     const auto pressure = [&](double raw) { return settings.FormatPressure(raw, true); };
     std::vector<QString> lines;
     if (!settings.IsNuvoInfo())
@@ -154,23 +152,28 @@ FigureGroup bilevelCompliance(const CBrivoBilevelSession &session)
              line(Txt::TimeInRamp, minutes(session.GetTimeInRampe()))}};
 }
 
-FigureGroup bilevelSettings(const CBrivoBilevelSession &session)
+FigureGroup bilevelSettings(const DeviceSession &session, const CKestoAutoSettings &settings)
 {
     FigureGroup group{line(text(Txt::Settings) + " (" + settingChanges(session) + ')', {}), {}};
-    for (const auto &[label, value] : session.Get_SettingsStrings())
+    for (const auto &[label, value] : settings.recordedBilevelSettingsStrings())
         group.lines.push_back(line(label, value.isEmpty() ? g_NoValueText : value));
     return group;
 }
 
 } // namespace
 
-std::array<FigureColumn, 3> sessionFigures(const DeviceSession &session, quint16 language)
+std::array<FigureColumn, 3> sessionFigures(const DeviceSession &session, quint16 language,
+                                           CPAP_PRESSURE_UNIT unit)
 {
+    CKestoAutoSettings settings = session.GetSettings();
+    settings.SetPressureUnit(unit);
     const FigureGroup when = dateTimeDuration(session, language);
     if (const auto *bilevel = dynamic_cast<const CBrivoBilevelSession *>(&session))
-        return {FigureColumn{when, bilevelCompliance(*bilevel)}, FigureColumn{bilevelSettings(*bilevel)},
+        return {FigureColumn{when, bilevelCompliance(*bilevel)},
+                FigureColumn{bilevelSettings(session, settings)},
                 FigureColumn{events(session, Txt::TotalDurationApnea, Txt::TotalDurationHypopnea)}};
-    return {FigureColumn{when, autoCompliance(session)},
-            FigureColumn{autoPressures(session), events(session, Txt::ApnoeaTime, Txt::HypopnoeaTime)},
-            FigureColumn{autoSettings(session)}};
+    return {
+        FigureColumn{when, autoCompliance(session)},
+        FigureColumn{autoPressures(session, settings), events(session, Txt::ApnoeaTime, Txt::HypopnoeaTime)},
+        FigureColumn{autoSettings(session, settings)}};
 }

@@ -96,6 +96,7 @@ void CDisplaySessionView::begin(int headerWords, std::uint32_t currentSessionSiz
     m_currentSessionSize = currentSessionSize;
     m_session.reset();
     m_caption.title.clear();
+    m_caption.unit = m_data.currentSettings().GetPressureUnit();
     m_caption.lowestPressure = m_data.defaultSettings().GetLimMiniPressure();
     m_caption.highestPressure = m_data.defaultSettings().GetLimMaxiPressure();
     m_export->setVisible(m_browser.has_value());

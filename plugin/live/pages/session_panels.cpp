@@ -229,7 +229,7 @@ void drawSession(Canvas &canvas, const CDoubleRect &area, const DeviceSession &s
     const double columnsTop = inner.top + 1.5 * lineHeight;
     canvas.text(caption.title, {inner.left, inner.top, inner.right, columnsTop}, bold(10.5));
 
-    const auto columns = sessionFigures(session, caption.language);
+    const auto columns = sessionFigures(session, caption.language, caption.unit);
     const double width = inner.Width() / static_cast<double>(columns.size());
     double left = inner.left, columnsEnd = columnsTop;
     for (const FigureColumn &column : columns) {

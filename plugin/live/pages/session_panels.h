@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/graphs/canvas/canvas.h"
+#include "gearbase/data/download/device_settings.h"
 
 class DeviceSession;
 
@@ -8,6 +9,7 @@ class DeviceSession;
 struct SessionCaption {
     QString title;
     quint16 language = 0;
+    CPAP_PRESSURE_UNIT unit{};                      ///< of pressures in figures; charts keep cmH2O
     int lowestPressure = 40, highestPressure = 200; ///< of the device, in tenths of cmH2O
 };
 

@@ -191,12 +191,10 @@ bool attempt(CommandContext &context)
 {
     QByteArray answer;
     bool isWifiOn = false;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            answer = accessoryAnswer(protocol);
-            isWifiOn = protocol.ReadWIFIStatus();
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        answer = accessoryAnswer(protocol);
+        isWifiOn = protocol.ReadWIFIStatus();
+    });
     context.data.SetAccessoryData(answer);
     context.hold.resume();
     const AccessoryConfig &accessory = context.data.GetAccessoryCFG();

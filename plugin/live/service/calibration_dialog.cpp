@@ -144,12 +144,16 @@ void CDlgCalibration::showHeld(const Values &values)
     m_isEdited = false;
 }
 
-void CDlgCalibration::showReadings(const DEVICE_VAR &readings)
+/// None when the device has not told: the last ones would pass for those of this moment.
+void CDlgCalibration::showReadings(const std::optional<DEVICE_VAR> &readings)
 {
-    const double flow = (readings.linearFlow - 300) / 100.0;
-    m_maskPressure->setText(QString::number(readings.maskPressure / 100.0, 'f', 2));
-    m_flow->setText(QString::number(flow, 'f', 2));
-    m_flowAMinute->setText(QString::number(60 * flow, 'f', 2));
+    const auto show = [&](QLineEdit *field, auto value) {
+        field->setText(readings ? QString::number(value(*readings), 'f', 2) : QStringLiteral("--"));
+    };
+    const auto flow = [](const DEVICE_VAR &measured) { return (measured.linearFlow - 300) / 100.0; };
+    show(m_maskPressure, [](const DEVICE_VAR &measured) { return measured.maskPressure / 100.0; });
+    show(m_flow, flow);
+    show(m_flowAMinute, [&](const DEVICE_VAR &measured) { return 60 * flow(measured); });
 }
 
 void CDlgCalibration::readAtOpening()
@@ -183,7 +187,7 @@ void CDlgCalibration::tick()
         DEVICE_VAR readings;
     };
     if (const std::optional<Txt> failure = std::exchange(m_editFailure, {})) {
-        command([&] { context().tell(text(*failure)); });
+        command([&] { context().tell(errorText(*failure)); });
         return;
     }
     const auto edit = std::exchange(m_isEdited, false) ? std::optional(shownValues()) : std::nullopt;
@@ -206,9 +210,8 @@ void CDlgCalibration::tick()
                 m_held = result->isWritten ? edit : std::nullopt;
             else if (result->held && !m_isEdited)
                 showHeld(*result->held);
-            if (!error)
-                showReadings(result->readings);
-            else if (edit && !result->isWritten)
+            showReadings(error ? std::nullopt : std::optional(result->readings));
+            if (error && edit && !result->isWritten)
                 m_editFailure = error->message(); // no box here: a command may be waiting for this tick
         },
         edit ? Poll::Writes : Poll::Reads);
@@ -283,5 +286,5 @@ void OnCalibration(CommandContext &context)
     CDlgCalibration dialog(context.dialogParent());
     dialog.runOn(context);
     if (const std::optional<Txt> failure = dialog.untoldFailure())
-        context.tell(text(*failure));
+        context.tell(errorText(*failure));
 }

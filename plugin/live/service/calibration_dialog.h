@@ -33,7 +33,7 @@ private:
     QFormLayout *addSensor(QBoxLayout &row, Txt title, std::size_t firstValue);
     Values shownValues() const;
     void showHeld(const Values &values);
-    void showReadings(const DEVICE_VAR &readings);
+    void showReadings(const std::optional<DEVICE_VAR> &readings);
     bool refusesShownValues();
     void write(const Values &values);
     void calibrateOffsets();

@@ -53,14 +53,12 @@ void listLastSettings(CommandContext &context)
 {
     SettingsStack stack;
     QByteArray bytes;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            stack = protocol.ReadSettingsStackData();
-            if (stack.newest < stack.count && stack.entryWords >= listedValues)
-                bytes = readDataBytes(
-                    protocol, {static_cast<std::uint32_t>(stack.count * stack.entryWords), stack.address});
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        stack = protocol.ReadSettingsStackData();
+        if (stack.newest < stack.count && stack.entryWords >= listedValues)
+            bytes = readDataBytes(
+                protocol, {static_cast<std::uint32_t>(stack.count * stack.entryWords), stack.address});
+    });
     if (bytes.isEmpty())
         return context.tell(text(Txt::OperationFailed));
     ListingBox listing(stackListing(stack, bytes, isBilevel(context.data.GetDeviceType())),
@@ -81,7 +79,7 @@ void OnSendRAMCopy(CommandContext &context)
     } catch (const FileError &) {
         return context.tell(formatText(Txt::UnableToOpenFile, path));
     }
-    context.hold.run([](CKestoAutoProtocol &protocol) { protocol.ReadSRAMSizeAdr(); }, true);
+    context.read([](CKestoAutoProtocol &protocol) { protocol.ReadSRAMSizeAdr(); });
     context.hold.resume();
     context.ShowOperationDone();
 }

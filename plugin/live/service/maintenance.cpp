@@ -15,12 +15,10 @@ void ReadInfoErrorStacks(CommandContext &context)
 {
     context.data.ClearInfoErrorStacks();
     QByteArray attached, own;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            protocol.ReadHumidifierErrorStack(attached);
-            protocol.ReadInfoErrorStack(own);
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        protocol.ReadHumidifierErrorStack(attached);
+        protocol.ReadInfoErrorStack(own);
+    });
     context.data.SetHHErrorsFromBuffer(attached);
     context.data.SetAccessoriesErrorsFromBuffer(attached);
     context.data.SetInfosErrorsFromBuffer(own);

@@ -70,7 +70,7 @@ struct SerialNumberAndHours {
 std::optional<SerialNumberAndHours> askSerialNumberAndHours(CommandContext &context)
 {
     int hours = 0, minutes = 0;
-    context.hold.run([&](CKestoAutoProtocol &protocol) { protocol.ReadHourMeter(hours, minutes); }, true);
+    context.read([&](CKestoAutoProtocol &protocol) { protocol.ReadHourMeter(hours, minutes); });
     CDlgSNandCounterChange dialog(context.data.GetSerialNumber(), static_cast<std::uint32_t>(hours),
                                   context.dialogParent());
     if (!context.accepts(dialog) ||

@@ -1,7 +1,5 @@
 #include "plugin/live/service/ticking_dialog.h"
 
-#include "plugin/live/link/device_identity.h"
-
 #include <QScopeGuard>
 
 TickingDialog::TickingDialog(std::chrono::milliseconds period, QWidget *parent) : CQDVDialog(parent)
@@ -19,9 +17,7 @@ TickingDialog::TickingDialog(std::chrono::milliseconds period, QWidget *parent) 
 void TickingDialog::runOn(CommandContext &context)
 {
     m_context = &context;
-    exchange([serialNumber = context.data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-        requireDevice(protocol, serialNumber);
-    });
+    context.requireSameDevice();
     readAtOpening();
     if (!m_failure) {
         m_ticks.start();
@@ -67,7 +63,7 @@ bool TickingDialog::command(const std::function<void()> &work)
                 work();
             return !m_failure;
         } catch (const ProtocolException &error) {
-            m_context->tell(text(error.message()));
+            m_context->tell(errorText(error.message()));
         }
     } catch (...) {
         endWith(std::current_exception());

@@ -71,9 +71,12 @@ QString RecordingPage::presetName() const
     return m_data.currentSettings().GetPatientReference();
 }
 
-bool RecordingPage::agrees(Txt question)
+bool RecordingPage::agrees(Txt question, Preferred preferred)
 {
-    return MsgDlg(window()).DoModal(Txt::Warning, question, Buttons::YesNo) == BoxResult::Yes;
+    MsgDlg box(window());
+    if (preferred == Preferred::No)
+        box.preferCancel();
+    return box.DoModal(Txt::Warning, question, Buttons::YesNo) == BoxResult::Yes;
 }
 
 /// None also when the page has been left under a box, as after a failed link.
@@ -86,7 +89,8 @@ std::optional<QString> RecordingPage::askName()
                     window());
     if (dialog.exec() != QDialog::Accepted || !isOnShow() || dialog.text().trimmed().isEmpty())
         return {};
-    if (Recording::exists(dialog.text()) && !(agrees(Txt::SomeDataWithThisPatientRefAre) && isOnShow()))
+    if (Recording::exists(dialog.text()) &&
+        !(agrees(Txt::SomeDataWithThisPatientRefAre, Preferred::No) && isOnShow()))
         return {};
     return dialog.text();
 }
@@ -113,7 +117,7 @@ bool RecordingPage::StopRecording()
     if (std::exchange(m_asksToStop, true))
         return false;
     const QPointer page(this);
-    const bool stops = agrees(Txt::RecordingInProcessDoYouWantTo);
+    const bool stops = agrees(Txt::RecordingInProcessDoYouWantTo, Preferred::Yes);
     if (!page)
         return false;
     m_asksToStop = false;

@@ -42,7 +42,9 @@ protected:
 private:
     void StartRecording();
     std::optional<QString> askName();
-    bool agrees(Txt question);
+    /// The button that Return presses.
+    enum class Preferred { Yes, No };
+    bool agrees(Txt question, Preferred preferred);
     /// Answers the file that could not be written, if there is one.
     std::optional<QString> closeRecording();
     void closeAndTell();

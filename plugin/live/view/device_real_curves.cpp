@@ -36,6 +36,8 @@ bool switchToBpap(CommandContext &context)
 
 void CKestoAutoDevice::OnShowRealCurves(CommandContext &context)
 {
+    context.requireSameDevice();
+    context.hold.resume();
     if (!m_data.currentSettings().IsModeBilevel() && !switchToBpap(context))
         return;
     if (!m_realCurvePage) {

@@ -2,6 +2,7 @@
 
 #include "plugin/device/sessions/device_session.h"
 #include "plugin/live/commands/session_text_file.h"
+#include "plugin/live/link/device_identity.h"
 #include "plugin/live/pages/session_page.h"
 
 // How the view shows the session in progress and the stored ones, and how the worker reads them.
@@ -32,13 +33,11 @@ void CKestoAutoDevice::OnShowCurrentSession(CommandContext &context)
         return context.tell(text(Txt::TheSessionRecordingHasNotStarted) + '\n' + text(Txt::PleaseWait));
 
     CKestoAutoSettings defaults = m_data.defaultSettings();
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            job.headerWords = protocol.ReadSessionSize();
-            job.header = protocol.ReadSizeAdrCurrentSession();
-            protocol.ReadDefaultParameters(defaults);
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        job.headerWords = protocol.ReadSessionSize();
+        job.header = protocol.ReadSizeAdrCurrentSession();
+        protocol.ReadDefaultParameters(defaults);
+    });
     m_data.defaultSettings() = defaults;
     sessionPage().followSessionInProgress(job.headerWords, job.header.words);
     showLivePage(m_sessionPage, job);
@@ -52,19 +51,17 @@ void CKestoAutoDevice::OnShowRecordedSessions(CommandContext &context)
     std::uint32_t newestMark = 0;
     int headerWords = 0;
     bool isEmpty = false;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            protocol.ReadDeviceCurrentConfiguration(settings);
-            memory = protocol.ReadSRAMSizeAdr();
-            newestMark = readNewestSessionMark(protocol, settings.GetDeviceType());
-            headerWords = protocol.ReadSessionSize();
-            // Writing goes on at the start also after a session that ends with the ring's last word.
-            isEmpty = memory.writePosition == newestMark ||
-                      (memory.writePosition == memory.ringAddress &&
-                       !holdsWholeSession(protocol, settings.GetDeviceType(),
-                                          {newestMark, memory.writePosition, std::nullopt}, headerWords));
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        protocol.ReadDeviceCurrentConfiguration(settings);
+        memory = protocol.ReadSRAMSizeAdr();
+        newestMark = readNewestSessionMark(protocol, settings.GetDeviceType());
+        headerWords = protocol.ReadSessionSize();
+        // Writing goes on at the start also after a session that ends with the ring's last word.
+        isEmpty = memory.writePosition == newestMark ||
+                  (memory.writePosition == memory.ringAddress &&
+                   !holdsWholeSession(protocol, settings.GetDeviceType(),
+                                      {newestMark, memory.writePosition, std::nullopt}, headerWords));
+    });
     m_data.currentSettings() = settings;
     // The device counts the session that is, or will be, in progress.
     const int counted = static_cast<int>(settings.GetSessionCount());
@@ -97,10 +94,12 @@ void LiveWorker::run(RecordedSession &job)
 {
     releaseKey();
     std::optional<QByteArray> record;
-    if (job.isRead)
+    if (job.isRead) {
         m_protocol.ReadDeviceCurrentConfiguration(job.settings);
-    else
+    } else {
         record = readStoredSession(m_protocol, job.settings.GetDeviceType(), job.place, job.headerWords);
+        requireDevice(m_protocol, job.settings.GetSerialNumber()); // another one may have been plugged in
+    }
     job.isRead = true;
     post(SessionReading{job.settings, record});
     m_worker.wait(100ms);

@@ -18,13 +18,11 @@ namespace
 CMyOleDateTimeSpan readClockOffset(CommandContext &context)
 {
     CMyOleDateTimeSpan offset;
-    context.hold.run(
-        [&](CKestoAutoProtocol &protocol) {
-            const CMyOleDateTime now = Clock::now(), device = readClock(protocol).time;
-            if (device.isSet())
-                offset = device - now;
-        },
-        true);
+    context.read([&](CKestoAutoProtocol &protocol) {
+        const CMyOleDateTime now = Clock::now(), device = readClock(protocol).time;
+        if (device.isSet())
+            offset = device - now;
+    });
     return offset;
 }
 
@@ -63,6 +61,7 @@ void CKestoAutoDevice::OnShowSampling(CommandContext &context)
     CDlgSetStreamingMode dialog(true, context.dialogParent());
     if (!context.accepts(dialog))
         return;
+    context.requireSameDevice();
     if (!m_sampling)
         m_sampling = new Page_SamplingView(m_data, this);
     m_sampling->left(); // the hidden options can open it over itself, and over its recording

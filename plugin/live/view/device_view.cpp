@@ -216,14 +216,12 @@ bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command
 /// The user connects again; nothing does it for him.
 void CKestoAutoDevice::endFailedLink()
 {
-    Txt message = *std::exchange(m_linkFailure, {});
-    if (message == Txt::ProtocolUnknownError) // a cable that is pulled has no message of its own
-        message = Txt::NoConnectionPleaseVerifyTheCableConnection;
+    const QString message = errorText(*std::exchange(m_linkFailure, {}));
     const QPointer<CKestoAutoDevice> window(this);
     m_panel->setLinkGood(false);
     stopWorker();
-    if (window && message != Txt{})
-        Notifier::current().tell(text(message));
+    if (window && !message.isEmpty())
+        Notifier::current().tell(message);
     if (window)
         m_shell.endDeviceSession();
 }

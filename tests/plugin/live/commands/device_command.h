@@ -4,6 +4,7 @@
 #include "tests/support/box_script.h"
 
 #include <QLineEdit>
+#include <QPushButton>
 
 using Step = BoxScript::Step;
 
@@ -15,6 +16,12 @@ inline Step choose(const char *choice)
 inline Step type(const char *field, const QString &text)
 {
     return {[=](QDialog &box) { box.findChild<QLineEdit *>(field)->setText(text); }, "ok"};
+}
+
+/// Of a question that erases: one Return too many must not agree to it.
+inline Step cancelWhichReturnPresses()
+{
+    return {[](QDialog &box) { EXPECT_TRUE(box.findChild<QPushButton *>("cancel")->isDefault()); }, "cancel"};
 }
 
 /// A connected device whose panel has been read once.

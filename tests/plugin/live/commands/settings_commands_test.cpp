@@ -55,11 +55,12 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         {"serialPort", {"ok"}, ""}, // not a USB link: only the stored speed changes
         {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
         {"erase", {choose("sessions"), reading(text(Txt::DoYouWantToEraseAllSessions), "cancel")}, ""},
+        {"erase", {choose("sessions"), cancelWhichReturnPresses()}, ""},
         {"erase", {choose("sessions"), "ok"}, "o0001"},
         {"erase",
          {choose("sessionsAndGlobalData"), reading(text(Txt::WARNINGGlobalDataWillBeErased), "ok")},
          "o0001o0002"},
-        {"erase", {choose("newPatient"), type("text", "NEW1"), "cancel"}, ""},
+        {"erase", {choose("newPatient"), type("text", "NEW1"), cancelWhichReturnPresses()}, ""},
         {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "S"}};
     for (const auto &expected : cases)
         EXPECT_EQ(press(expected.button, expected.steps).toStdString(), expected.written.toStdString())
@@ -71,6 +72,18 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
     ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKKM"); }, patience));
     EXPECT_EQ(shown().GetClientNumber().trimmed(), "A-17");
     EXPECT_EQ(shown().GetPatientReference().trimmed(), "NEW1");
+}
+
+TEST_P(DeviceCommand, NoNightThatWasLookedAtOutlivesItsErasure)
+{
+    std::size_t nights = 0;
+    const auto count = [&](CommandContext &context) { nights = context.data.recorded().size(); };
+    click("allSessions");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return view->run(count) && nights == 1; }, patience));
+    click("leaveSession");
+    press("erase", {choose("newPatient"), type("text", "NEW1"), "ok"});
+    view->run(count);
+    EXPECT_EQ(nights, 0u) << "the next patient's text file would hold it";
 }
 
 TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
@@ -170,10 +183,7 @@ TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
         EXPECT_EQ(press(button, steps), "");
         EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
         EXPECT_EQ(shell.sessionsEnded, ended + 1);
-        answerAs(description.serialNumber);
-        view->setLinkWorker(nullptr);
-        lent.Kill();
-        connectLink();
+        connectAgain();
     }
 
     answerAs("OTHER");
@@ -181,10 +191,7 @@ TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
     QTest::mouseClick(control<QWidget>("panel"), Qt::LeftButton, {}, {300, 200}); // a key of the device
     EXPECT_TRUE(QTest::qWaitFor([&] { return shell.sessionsEnded > ended; }, patience));
     EXPECT_FALSE(letters().contains('['));
-    answerAs(description.serialNumber);
-    view->setLinkWorker(nullptr);
-    lent.Kill();
-    connectLink();
+    connectAgain();
 
     // The cable is changed while the settings are written.
     std::atomic_bool isExchanged = false;
@@ -196,6 +203,20 @@ TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
         return QByteArray();
     });
     EXPECT_EQ(press("settings", {"ok", "ok"}), "P");
+}
+
+TEST_P(DeviceCommand, NothingOfAnotherDeviceIsShownAsThisOnes)
+{
+    for (const char *button :
+         {"download", "allSessions", "programmedSettings", "clock", "realCurves", "polygraph"}) {
+        SCOPED_TRACE(button);
+        const int ended = shell.sessionsEnded;
+        answerAs("OTHER");
+        EXPECT_EQ(work([&] { control<QAbstractButton>(button)->click(); }, {}), "");
+        EXPECT_EQ(shell.sessionsEnded, ended + 1);
+        EXPECT_TRUE(control<QWidget>("panel")->isVisible());
+        connectAgain();
+    }
 }
 
 TEST_P(DeviceCommand, ADeviceThatKeepsItsNumberToItselfCanBeSet)

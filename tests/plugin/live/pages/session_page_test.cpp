@@ -14,6 +14,8 @@
 #include <QTemporaryDir>
 #include <QTimer>
 
+#include <atomic>
+
 using namespace std::chrono_literals;
 
 namespace
@@ -225,6 +227,57 @@ TEST_P(SessionPage, FollowsTheSessionInProgressRoundTheEndOfTheRing)
     EXPECT_EQ(notifier->messages().size(), 1u);
 }
 
+TEST_P(SessionPage, ReadsASessionThatEndsMeanwhileAsItWasOrAsEnded)
+{
+    description.running = night(6, 5);
+    open("allSessions");
+    ASSERT_EQ(shown(), Shown(3, 45));
+    click("leaveSession");
+    const auto read = [this] {
+        QByteArray record;
+        view->run([&](CommandContext &context) {
+            context.hold.run([&](CKestoAutoProtocol &protocol) {
+                record = readSessionInProgress(protocol, GetParam(), protocol.ReadSizeAdrCurrentSession(),
+                                               protocol.ReadSessionSize());
+            });
+        });
+        return record;
+    };
+    struct State {
+        MemoryImage memory;
+        QByteArray map, record;
+    };
+    const State running{device.memory(), device.operate("@Y"), read()};
+    view->run([](CommandContext &context) {
+        context.change([](CKestoAutoProtocol &protocol) { protocol.WriteDeviceOnline(false); });
+    });
+    const State ended{device.memory(), device.operate("@Y"), read()};
+    ASSERT_NE(running.record, ended.record);
+
+    std::atomic<int> answersBefore = 0;
+    const auto present = [&]() -> const State & { return answersBefore-- > 0 ? running : ended; };
+    device.setAnswer('Y', [&](const QByteArray &) { return present().map; });
+    device.setAnswer('U', [&](const QByteArray &place) {
+        return "@U" + present().memory.read(
+                          {place.mid(1, 6).toUInt(nullptr, 16), place.mid(7, 4).toUInt(nullptr, 16)});
+    });
+    for (const int answers : {0, 1, 2, 3}) {
+        answersBefore = answers;
+        const QByteArray record = read();
+        EXPECT_TRUE(record == running.record || record == ended.record) << answers;
+    }
+}
+
+TEST_P(SessionPage, ShowsNoNightOfAnotherDevice)
+{
+    open("allSessions");
+    ASSERT_EQ(shown(), Shown(3, 45));
+    answerAs("OTHER");
+    click("olderSession");
+    EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
+    EXPECT_EQ(page()->session()->GetNumber(), 3u);
+}
+
 TEST_P(SessionPage, SaysWhenThereIsNothingToShow)
 {
     description.sessions = {};
@@ -262,24 +315,31 @@ TEST(SessionFigures, TellWhatTheDeviceCounted)
     const struct {
         DeviceType type;
         quint16 language;
+        CPAP_PRESSURE_UNIT unit;
         QStringList lines;
         const char *absent;
     } cases[] = {{DeviceType::Auto2700,
                   0x0809,
+                  CPAP_PRESSURE_UNIT::CmH2O,
                   {"Date : 04/03/2024", "Time : 22:30:00", "Duration : 02h10", "Usage time : 2 h 10",
                    "Apnoeas : 3", "Hypopnoeas : 1", "Apnoea time : 65m 0s (excluding ramp)",
                    "Apnoea time en rampe : 0m 0s", "Average pressure : 8.0cmH2O",
                    "Average leaks : 18 l/min  (0.30 l/s)", "Max. pressure : 15.0 cmH2O"},
                   "Prescribed"},
-                 {DeviceType::Auto2730, 0x0409, {"Date : 03/04/2024"}, "Mode"},
+                 {DeviceType::Auto2730,
+                  0x0409,
+                  CPAP_PRESSURE_UNIT::HPa,
+                  {"Date : 03/04/2024", "Average pressure : 7.8hPA", "Max. pressure : 14.7 hPA"},
+                  "Mode"},
                  {DeviceType::Bilevel2720,
                   0x040C,
+                  CPAP_PRESSURE_UNIT::HPa,
                   {"Date : 04/03/2024", "Average respiratory rate : 15 bpm", "Total duration apnea : 3900",
-                   "Apnoeas : 3", "Humidifier : --", "Heated tube : --"},
+                   "Apnoeas : 3", "IPAP [INSP] : 14.7 hPA", "Humidifier : --", "Heated tube : --"},
                   "Average pressure"}};
-    for (const auto &[type, language, expected, absent] : cases) {
+    for (const auto &[type, language, unit, expected, absent] : cases) {
         QStringList lines;
-        for (const FigureColumn &column : sessionFigures(*decoded(type, session), language))
+        for (const FigureColumn &column : sessionFigures(*decoded(type, session), language, unit))
             for (const FigureGroup &group : column)
                 lines += QStringList(group.lines.begin(), group.lines.end());
         for (const QString &line : expected)

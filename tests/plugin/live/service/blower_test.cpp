@@ -110,7 +110,9 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         EXPECT_EQ(the<QSpinBox>("pressureOffset").value(), 3000);
         the<QSpinBox>("pressureGain").stepUp();
         awaitTicks(2);
-        expectTold({Txt::ValueNotAccepted});
+        the<QSpinBox>("pressureGain").stepUp();
+        push("ok");
+        expectTold({Txt::ValueNotAccepted, Txt::ValueNotAccepted});
         push("default");
         EXPECT_EQ(sensorWrites(), "513/2000");
 
@@ -125,6 +127,7 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         refuse('?'); // mere polling
         awaitTicks(3);
         expectTold({});
+        EXPECT_EQ(the<QLineEdit>("flow").text(), "--") << "no former value as a present one";
 
         device.forgetFrames();
         the<QSpinBox>("pressureGain").stepUp();

@@ -1,3 +1,4 @@
+#include "plugin/live/commands/settings_commands.h"
 #include "tests/plugin/live/commands/device_command.h"
 
 #include <QListWidget>
@@ -62,13 +63,13 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
         QByteArray written;
         bool isFinished = false;
     } cases[] = {{false, {"ok"}, ""},
-                 {false, {setup, "cancel"}, ""},
+                 {false, {setup, cancelWhichReturnPresses()}, ""},
                  {false, {setup, "ok", "cancel"}, "#coFFFF"},
                  {false, {setup, "ok", "ok", "cancel"}, "#coFFFFaR"},
                  {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSc", true},
                  {false, {choose("serialNumber"), "ok", "cancel"}, ""},
                  {false, {choose("serialNumber"), "ok", "ok"}, "*-"},
-                 {true, {shipping, "cancel"}, ""},
+                 {true, {shipping, cancelWhichReturnPresses()}, ""},
                  {true, {shipping, "ok", "cancel"}, "#co0008"},
                  {true, {shipping, "ok", "ok", "cancel", "cancel"}, "#co0008a"},
                  {true, {shipping, "ok", "ok", "cancel", "ok", "cancel"}, "#co0008aR"},
@@ -77,9 +78,12 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
         SCOPED_TRACE(expected.written.toStdString());
         notifier = RecordingNotifier::install();
         expected.steps.push_back("cancel");
+        if (!device.sleeper().online)
+            view->run(OnToggleOnline);
         EXPECT_EQ(expected.isHidden ? hidden(expected.steps) : maintain(expected.steps), expected.written);
         EXPECT_EQ(letters().contains("i%&Q+&!Or"), !expected.written.isEmpty());
         EXPECT_EQ(lastMessage() == text(Txt::TheSetupIsFinished), expected.isFinished);
+        EXPECT_EQ(device.sleeper().online, !expected.written.startsWith('#')) << "nobody breathes with it";
     }
     EXPECT_EQ(shown().GetSerialNumber().trimmed(), "AB123456789");
     EXPECT_EQ(shown().GetPatientReference(), "R3456789");
@@ -160,6 +164,9 @@ TEST_P(Servicing, ADownloadIsDroppedBeforeTheDeviceIsErased)
     device.setMemory(description);
     hidden({choose("download")});
     ASSERT_TRUE(isDownloading());
+    hidden({choose("stacks"), "ok", "cancel"});
+    EXPECT_FALSE(isDownloading());
+    hidden({choose("download")});
     hidden({choose("download")});
     ASSERT_TRUE(isDownloading());
     maintain({choose("setup"), "ok", "cancel", "cancel"});

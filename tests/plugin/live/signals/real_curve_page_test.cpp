@@ -179,13 +179,25 @@ TEST_F(RealCurvePage, TellsOnceWhenTheLineClosesUnderApply)
     EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
+TEST_F(RealCurvePage, SettingsDoNotStayOpenOverCurvesThatStandStill)
+{
+    open();
+    const auto pullCable = [this](QDialog &box) {
+        device.fail(Fault::Closed);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return !box.isVisible(); }, patience));
+    };
+    press("curveSettings", {{pullCable, "cancel"}});
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
+    EXPECT_EQ(shell.sessionsEnded, 1);
+}
+
 TEST_F(RealCurvePage, CapturesIntoThePatientsRootWhateverTheSerialNumber)
 {
     const QTemporaryDir root;
     shell.root = root.path();
-    view->run([](CommandContext &context) { context.data.SetSerialNumber("../A:0|123"); });
     open();
     ASSERT_TRUE(curvesRun());
+    view->run([](CommandContext &context) { context.data.SetSerialNumber("../A:0|123"); });
     click("curveCapture");
     ASSERT_EQ(notifier->opened().size(), 1u);
     const QFileInfo file(notifier->opened().front());

@@ -201,9 +201,11 @@ TEST_F(SignalPages, AStreamGivesWayToACommandAndGoesOn)
 TEST_F(SignalPages, AskBeforeARecordingIsReplacedAndAfterALongGap)
 {
     device.holdTime();
+    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
     press("polygraph");
     startRecording();
     ASSERT_TRUE(reaches("FLW", 250));
+    EXPECT_GE(started("Year"), 2024) << "by the computer's clock, as the device has lost its own";
     pressInNextBox("no");
     device.advance(181 * 10s);
     ASSERT_TRUE(reaches("FLW", 500));
@@ -212,7 +214,7 @@ TEST_F(SignalPages, AskBeforeARecordingIsReplacedAndAfterALongGap)
     ASSERT_TRUE(soon([this] { return !isRecording(); }));
 
     onNextBox([](QDialog &name) {
-        pressInNextBox("no");
+        onNextBox([](QDialog &question) { QTest::keyClick(&question, Qt::Key_Return); }); // one too many
         name.accept();
     });
     press("startRecording");

@@ -72,7 +72,11 @@ TEST_F(LiveWindow, ErasesOnlyWhatHasBeenReadAndFiled)
         if (expected.hasRecorded)
             device.setMemory(describeNights(description.type, 6, {2024, 3, 10, 22, 30, 0}));
         if (expected.answer)
-            pressInNextBox(expected.answer);
+            onNextBox([&](QDialog &box) {
+                EXPECT_TRUE(box.findChild<QPushButton *>("cancel")->isDefault());
+                QMetaObject::invokeMethod(box.findChild<QWidget *>(expected.answer), "click",
+                                          Qt::QueuedConnection);
+            });
         if (erase)
             erase();
         EXPECT_EQ(device.writes().join(), expected.writes);
@@ -119,10 +123,7 @@ TEST_F(LiveWindow, NeitherFilesNorErasesWhenAnotherDeviceIsPluggedIn)
     ASSERT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded > 0; }, patience));
     EXPECT_TRUE(shell.downloads.empty());
 
-    answerAs(description.serialNumber);
-    view->setLinkWorker(nullptr);
-    lent.Kill();
-    connectLink();
+    connectAgain();
     ASSERT_TRUE(download());
     answerAs("OTHER");
     shell.downloads.front().eraseSource();
@@ -267,9 +268,11 @@ TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
     EXPECT_EQ(frames.mid(down, 3), (QByteArrayList{"@[004", "@[000", "@i"}));
     click("cancel");
 
-    // A command has come between: nobody expects the key any more.
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('K'); }, patience));
+    // A command comes between, while the panel is read: nobody expects the key any more.
+    device.fail(Fault::Silence, SimulatedDevice::always, 'd');
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('d'); }, patience));
     press({300, 200});
+    QTimer::singleShot(0, view, [this] { device.recover(); });
     click("download");
     click("cancel");
     QTest::qWait(1500);

@@ -58,6 +58,14 @@ protected:
         device.setAnswer(
             '&', [number = serialNumber.leftJustified(20)](const QByteArray &) { return "@&" + number; });
     }
+    /// With the device's own number.
+    void connectAgain()
+    {
+        answerAs(description.serialNumber);
+        view->setLinkWorker(nullptr);
+        lent.Kill();
+        connectLink();
+    }
     template <typename Control>
     Control *control(const char *name) const
     {
