@@ -151,6 +151,7 @@ void CMainFrame::showAsBefore()
     windowHandle()->installEventFilter(this);
     showPatientManagerView();
     m_requests.add([this] { setLanguage(InterfaceLanguage::current(), false); });
+    m_requests.add(&ProgramEnd::tellMessage);
 }
 
 /// Of the window within its frame: the frame of a maximised window is another one.
@@ -170,6 +171,8 @@ void CMainFrame::endAtOnce()
 {
     m_requests.clear();
     savePlacement();
+    if (!m_end)
+        m_end.emplace();
     Notifier::install(nullptr); // nobody is there to close a box
     QApplication::exit();
 }

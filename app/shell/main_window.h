@@ -6,11 +6,13 @@
 #include "app/shell/device_plugins.h"
 #include "app/shell/shell_requests.h"
 #include "common/foundation/texts/interface_language.h"
+#include "common/foundation/texts/program_end.h"
 
 #include <QPointer>
 #include <QWidget>
 
 #include <functional>
+#include <optional>
 
 class CIdentityWnd;
 class CKVOMainApp;
@@ -114,6 +116,7 @@ private:
     bool m_asksForLanguage; ///< none is stored: the first patient manager opens on that page
     ShellRequests m_requests;
     DeviceConnection m_connection;
+    std::optional<ProgramEnd> m_end; ///< set by endAtOnce()
 
     CTaskWnd *m_taskBar = nullptr;
     CIdentityWnd *m_band = nullptr;

@@ -1,9 +1,11 @@
 #include "app/shell/end_requests.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/program_end.h"
 #include "gearbase/dialogs/card/patient_matching.h"
 #include "tests/end_to_end/running_program.h"
 #include "tests/support/box_script.h"
+#include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QFileInfo>
@@ -70,6 +72,24 @@ TEST_F(EndedBySystem, AllProgrammedSetsAreWritten)
     for (std::uint32_t set = 1; set < MemoryImage::programmedCount; ++set) {
         const std::uint32_t month = memory.programmedSettings.address + memory.programmedWords * set + 1;
         EXPECT_NE(memory.readLowBytes({month, 1}), QByteArray(1, '\0')) << set;
+    }
+}
+
+TEST_F(EndedBySystem, AWriteThatFailsIsToldAtTheNextStart)
+{
+    const BoxScript::Step later{
+        [](QDialog &box) { QTest::keyClick(box.findChild<QWidget *>("calendar"), Qt::Key_Down); }, "ok"};
+    person.leave();
+    const BoxScript user({"modify", "newSet", later, "ok", "ok"});
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always, ']');
+    const auto isErased = [this] { return !device.erased().empty(); };
+    run([this] { click("programmedSettings"); }, [] { ::raise(SIGTERM); }, isErased);
+
+    for (const int starts : {1, 2}) {
+        const auto told = RecordingNotifier::install();
+        ProgramEnd::tellMessage();
+        ASSERT_EQ(told->messages().size(), starts == 1 ? 1U : 0U);
+        EXPECT_TRUE(starts > 1 || told->messages()[0].startsWith("Device SIM0000123 was being changed"));
     }
 }
 

@@ -9,6 +9,8 @@ namespace
 {
 
 constexpr std::uint16_t recordStart = 0xFEA1, recordEnd = 0x0392;
+constexpr qsizetype markSize = 2;
+constexpr std::uint32_t noSession = 0; ///< in place of an address
 
 /// The ring of sessions with the oldest word first.
 class LinearRing
@@ -36,10 +38,20 @@ public:
         return 2 *
                ((static_cast<qsizetype>(address) + m_ring.ringSize - m_ring.writePosition) % m_ring.ringSize);
     }
-    bool hasWordAt(qsizetype position, std::uint16_t word) const
+    /// Without its two marks.
+    qsizetype recordSize() const { return 2 * static_cast<qsizetype>(m_ring.recordWords); }
+    bool hasRecordAt(qsizetype position) const
     {
-        return position + 1 < m_bytes.size() && static_cast<std::uint8_t>(m_bytes[position]) == word >> 8 &&
-               static_cast<std::uint8_t>(m_bytes[position + 1]) == (word & 0xFF);
+        return hasWordAt(position, recordStart) && hasWordAt(position + markSize + recordSize(), recordEnd);
+    }
+    /// Where the last one in front of `end` begins; 0 when there is none. The session in progress, which
+    /// begins with the oldest word, does not count.
+    qsizetype lastRecordBefore(qsizetype end) const
+    {
+        qsizetype position = std::max<qsizetype>(end - markSize, 0);
+        while (position > 0 && !hasRecordAt(position))
+            position -= markSize;
+        return position;
     }
     QByteArray between(qsizetype from, qsizetype to) const
     {
@@ -47,6 +59,11 @@ public:
     }
 
 private:
+    bool hasWordAt(qsizetype position, std::uint16_t word) const
+    {
+        return position + 1 < m_bytes.size() && static_cast<std::uint8_t>(m_bytes[position]) == word >> 8 &&
+               static_cast<std::uint8_t>(m_bytes[position + 1]) == (word & 0xFF);
+    }
     std::int64_t offsetInDownload(std::uint32_t address) const
     {
         return (static_cast<std::int64_t>(address) - m_ring.imageAddress) * 2 + m_ring.imageOffset;
@@ -62,25 +79,52 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
 {
     const LinearRing linear(m_rawData, ring);
     auto remaining = static_cast<int>(std::min(GetTotalSessionsCount(), 0x7FFFFFFFU));
-    if (linear.size() == 0 || (remaining > 0 && !linear.contains(ring.newestSession)))
+    const bool isErased = ring.newestSession == noSession; // the counter goes on
+    if (linear.size() == 0 || (remaining > 0 && !isErased && !linear.contains(ring.newestSession)))
         return -1;
 
-    const qsizetype recordSize = 2 * static_cast<qsizetype>(ring.recordWords);
     std::vector<std::unique_ptr<CKestoBaseSession>> decoded;
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
-    while (remaining > 0 && linear.contains(address)) {
-        const qsizetype position = linear.positionOf(address);
-        const qsizetype trailer = position + 2 + recordSize;
-        if (position >= end || !linear.hasWordAt(position, recordStart) ||
-            !linear.hasWordAt(trailer, recordEnd))
-            break;
-        const QByteArray record = linear.between(position + 2, trailer) + linear.between(trailer + 2, end);
-        if (auto session =
-                CreateAndParseSession(remaining, record, static_cast<int>(ring.recordWords), address, origin))
+    const auto decode = [&](qsizetype position) {
+        const qsizetype header = position + markSize, details = header + linear.recordSize() + markSize;
+        return CreateAndParseSession(
+            remaining, linear.between(header, details - markSize) + linear.between(details, end),
+            static_cast<int>(ring.recordWords), address, origin);
+    };
+    const auto keep = [&](std::unique_ptr<CKestoBaseSession> session, qsizetype position) {
+        if (session)
             decoded.push_back(std::move(session));
         --remaining;
         end = position;
+    };
+    // Behind damage: an intact one ends right where the one recorded after it begins.
+    const auto takeIntactOne = [&] {
+        const qsizetype position = linear.lastRecordBefore(end);
+        auto session = position > 0 ? decode(position) : nullptr;
+        if (!session || session->GetState() != SESSION_STATE::Ok ||
+            session->GetData().size() != end - position)
+            return false;
+        keep(std::move(session), position);
+        return true;
+    };
+    while (remaining > 0) {
+        const qsizetype named = linear.contains(address) ? std::min(linear.positionOf(address), end) : end;
+        if (named < end && linear.hasRecordAt(named)) {
+            keep(decode(named), named);
+            continue;
+        }
+        const bool isHeaderDamaged =
+            !decoded.empty() && decoded.back()->GetState() == SESSION_STATE::ChecksumError;
+        if (address == noSession || !(linear.contains(address) || isHeaderDamaged))
+            break; // there is no older one
+        if (takeIntactOne())
+            continue; // only its address was wrong
+        if (named == end)
+            break;            // newer ones have overwritten it
+        keep(nullptr, named); // it has lost its marks
+        if (!takeIntactOne())
+            break;
     }
     const auto count = static_cast<int>(decoded.size());
     addRecorded(std::move(decoded));

@@ -9,6 +9,7 @@ SettingsTable SettingsTable::of(const CKestoBaseSettings &settings, const CKesto
                                 std::uint32_t groups)
 {
     SettingsTable table;
+    table.unit = settings.GetPressureUnit();
     settings.GetStrSettings(table.lines, groups);
     if (former)
         table.compareWith(*former, groups);
@@ -17,8 +18,14 @@ SettingsTable SettingsTable::of(const CKestoBaseSettings &settings, const CKesto
 
 void SettingsTable::compareWith(const CKestoBaseSettings &former, std::uint32_t groups)
 {
+    constexpr std::uint32_t unitGroup = 0x0020;
     std::vector<QString> before;
     former.GetStrSettings(before, groups);
+    const auto inThisUnit = former.clone(); // a pressure is no other one for being told in another unit
+    if (auto *settings = dynamic_cast<CKestoBaseSettings *>(inThisUnit.get())) {
+        settings->SetPressureUnit(unit);
+        settings->GetStrSettings(before, groups & ~unitGroup);
+    }
     const auto same =
         std::stable_partition(lines.begin() + static_cast<std::ptrdiff_t>(changed), lines.end(),
                               [&](const QString &line) { return std::ranges::count(before, line) == 0; });

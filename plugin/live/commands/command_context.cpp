@@ -2,6 +2,8 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/program_end.h"
+#include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/card/settings_table.h"
 #include "plugin/live/link/device_identity.h"
 #include "plugin/settings/rules/advanced_edit.h"
@@ -66,6 +68,25 @@ void CommandContext::readSettings()
     CKestoAutoSettings settings = data.currentSettings();
     read([&](CKestoAutoProtocol &protocol) { readAllSettings(protocol, settings); }, false);
     data.currentSettings() = settings;
+}
+
+void CommandContext::change(const LiveWorker::Exchanges &exchanges)
+{
+    try {
+        hold.run(onSameDevice(exchanges));
+    } catch (const ProtocolException &error) {
+        if (!ProgramEnd::isUnderWay())
+            throw;
+        leaveWordOfFailure(errorText(error.message()));
+        throw WindowGone();
+    }
+}
+
+void CommandContext::leaveWordOfFailure(const QString &cause) const
+{
+    const QString now = Clock::now().Format(text(Txt::DateHourPattern));
+    ProgramEnd::leaveMessage(
+        formatText(Txt::ChangeFailedAtTheEnd, data.GetSerialNumber(), now, cause).trimmed());
 }
 
 LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const

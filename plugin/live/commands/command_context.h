@@ -33,8 +33,11 @@ struct CommandContext {
     /// Everything that can be programmed. Before every dialog that edits settings.
     void readSettings();
 
-    /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile.
-    void change(const LiveWorker::Exchanges &exchanges) { hold.run(onSameDevice(exchanges)); }
+    /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile. One
+    /// that fails while the program ends is told when it starts again.
+    void change(const LiveWorker::Exchanges &exchanges);
+    /// Leaves the message for that.
+    void leaveWordOfFailure(const QString &cause = {}) const;
     /// The same for a tick.
     LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
     /// The one way to program settings: what differs between `before` and `after` goes over what the device

@@ -1,6 +1,8 @@
 #include "plugin/live/commands/programmed_sets.h"
 
 #include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/link/device_identity.h"
@@ -88,6 +90,17 @@ CKestoAutoSettings inDeviceOrder(CKestoAutoSettings settings)
     return settings;
 }
 
+/// After a box that stands while the device has lost its sets. Nobody writes them again when the program
+/// ends.
+void requireUser(const CommandContext &context)
+{
+    context.requireWindow();
+    if (!ProgramEnd::isUnderWay())
+        return;
+    context.leaveWordOfFailure();
+    throw WindowGone();
+}
+
 /// False, after the user has been told, when the device may hold only a part of the sets. `isErased`: it has
 /// been so since an earlier attempt.
 bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool &isErased)
@@ -110,7 +123,8 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool
     } catch (const ProtocolException &error) {
         if (!isErased)
             throw;
-        context.tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
+        Notifier::current().tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
+        requireUser(context);
         return false;
     }
     return true;
@@ -122,14 +136,14 @@ bool editAgain(CommandContext &context, const SetTable &table, std::vector<Confi
     ConfigSettingsDlg dialog(table.current, table.defaults, sets, table.layout.count, context.dialogParent());
     // The worker rests: it would end a silent link, and with it the edited list.
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
-    context.requireWindow();
+    requireUser(context);
     if (isAccepted) {
         sets = dialog.sets();
         return true;
     }
     const BoxResult answer = MsgDlg(context.dialogParent())
                                  .DoModal(Txt::Warning, Txt::ProgrammedSettingsIncomplete, Buttons::OkCancel);
-    context.requireWindow();
+    requireUser(context);
     return answer == BoxResult::Ok;
 }
 

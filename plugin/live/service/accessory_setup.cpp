@@ -2,6 +2,8 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/texts/program_end.h"
+#include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/service/accessory_dialog.h"
 #include "plugin/live/service/box_dialog.h"
@@ -26,13 +28,15 @@ bool asks(CommandContext &context, Txt first, Txt second)
     return answer == BoxResult::Yes;
 }
 
-/// False after Cancel.
-bool waitFor(CommandContext &context, Txt message, int seconds)
+/// False after Cancel. `owed` goes to the device also when the program ends meanwhile.
+bool waitFor(CommandContext &context, Txt message, int seconds, const Exchanges &owed = {})
 {
     CWaitingDlg box(context.dialogParent());
     box.setMessage(text(message));
     box.setWaitingTimeSec(seconds);
     const bool isOver = box.exec() == QDialog::Accepted;
+    if (owed && ProgramEnd::isUnderWay())
+        context.change(owed);
     context.requireWindow();
     return isOver;
 }
@@ -70,6 +74,15 @@ Exchanges sending(const WifiChoice &choice)
     };
 }
 
+/// A device that has just forgotten its network needs a while before it takes another one.
+Exchanges sendingAfter(std::chrono::seconds pause, const WifiChoice &choice)
+{
+    return [=, send = sending(choice)](CKestoAutoProtocol &protocol) {
+        Clock::sleep(pause);
+        send(protocol);
+    };
+}
+
 /// Asks the device for its accessory until that reports a connection. A box is erased and given its network
 /// on the way, each when it has just reported its WiFi section. Only an answer after the sending counts.
 class ConnectionWatch
@@ -90,6 +103,8 @@ public:
         m_box.setWaitingTimeSec(seconds);
         m_box.exec();
         ticks.stop();
+        if (m_erasedAt && ProgramEnd::isUnderWay())
+            finishSending();
         m_context.requireWindow();
         m_context.hold.finishTick();
         if (m_failure)
@@ -98,6 +113,16 @@ public:
     }
 
 private:
+    /// What has been begun: a device must not be left without a network.
+    void finishSending()
+    {
+        m_context.hold.finishTick();
+        if (m_command)
+            m_context.change(m_command);
+        if (m_toSend)
+            m_context.change(sendingAfter(leastPause, *m_toSend));
+    }
+
     void tick()
     {
         const auto answer = std::make_shared<QByteArray>();
@@ -133,11 +158,13 @@ private:
             m_command =
                 m_context.onSameDevice([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
             forgetNetwork(m_context);
-        } else if (sinceErase >= 5) {
+        } else if (sinceErase >= leastPause.count()) {
             m_box.UpdateMessage(text(Txt::SendNewWiFiConfiguration));
             m_command = m_context.onSameDevice(sending(*std::exchange(m_toSend, {})));
         }
     }
+
+    static constexpr std::chrono::seconds leastPause = 5s;
 
     CommandContext &m_context;
     CWaitingDlg m_box;
@@ -150,8 +177,9 @@ private:
 
 bool joinWithModule(CommandContext &context, const WifiChoice &choice)
 {
+    constexpr std::chrono::seconds pause = 10s;
     eraseNetwork(context);
-    if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, 10))
+    if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, pause.count(), sendingAfter(pause, choice)))
         return false;
     context.change(sending(choice));
     return waitFor(context, Txt::SendNewWiFiConfiguration, 10) &&

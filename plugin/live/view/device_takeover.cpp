@@ -67,6 +67,9 @@ void CKestoAutoDevice::readDevice(LinkHold &hold, ProtocolRSThread &lent)
                 if (user)
                     user->SetDeviceDictionnary(answerLengths);
 
+            // A box may have held up the take-over since the search, and the cable been changed.
+            if (protocol.ReadDeviceType() != lent.GetDeviceTypeHW())
+                throw ProtocolException(ProtocolError::Link, LinkError::NoConnection);
             identity = DeviceIdentity::read(protocol);
             hold.checkCancelled();
             readPrescription(protocol, settings);

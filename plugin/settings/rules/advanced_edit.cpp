@@ -116,8 +116,8 @@ std::span<const AdvancedRow> AdvancedEdit::rows() const
 
 QString AdvancedEdit::caption(const AdvancedRow &row) const
 {
-    const Txt unit = m_record.GetPressureUnit() == CPAP_PRESSURE_UNIT::HPa ? Txt::HPa : Txt::CmH2O;
-    return text(row.lead) + formatText(row.caption, text(unit));
+    // These are the device's own numbers, whatever unit it shows.
+    return text(row.lead) + formatText(row.caption, text(Txt::CmH2O));
 }
 
 QString AdvancedEdit::valueText(const AdvancedRow &row) const

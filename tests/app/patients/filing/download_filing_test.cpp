@@ -303,6 +303,7 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
     const auto noDate = lastNight({2024, 13, 1, 22, 0, 0}), firstDate = lastNight({2001, 1, 1, 0, 0, 0}),
                overAnOlder = lastNight({2024, 3, 2, 22, 30, 0}), ahead = lastNight({2028, 3, 4, 22, 0, 0});
     const auto damaged = [](DeviceDescription &device) { device.sessions.back().damaged = true; };
+    const auto counted = [](DeviceDescription &device) { device.countedSessions = 3; };
     const struct {
         const char *name;
         std::vector<Reading> readings;
@@ -347,6 +348,10 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          "A",
          9},
         {"no night yet", {{.nights = 0, .pressure = 12}}, "A", 12},
+        {"erased, changed and read once more",
+         {{3}, {.nights = 0, .pressure = 9, .date = march(5), .change = counted}},
+         "A",
+         9},
         {"a former device's card",
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
          "B",
@@ -383,6 +388,10 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          {{.nights = 3, .change = ahead}, {.nights = 4, .pressure = 8, .card = true, .device = "B"}},
          "B",
          8},
+        {"a former device once more, a night of the other one years ahead",
+         {{3, 7}, {.nights = 4, .pressure = 8, .device = "B", .change = ahead}, {6, 6, true}},
+         "A",
+         6},
         {"two devices in turn", {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {7, 6, true}}, "A", 6},
         {"a former device on the link",
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {3, 7, false, march(9), AlreadyFiled}},

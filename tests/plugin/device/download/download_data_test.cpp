@@ -1,5 +1,6 @@
 #include "plugin/device/download/download_data.h"
 #include "plugin/device/sessions/auto_session.h"
+#include "plugin/device/sessions/bilevel_session.h"
 #include "tests/support/simulation/memory_image.h"
 #include "tests/support/test_home.h"
 
@@ -187,6 +188,7 @@ TEST_F(DownloadData, DamagedPointersCostOnlyTheirPiece)
         {"ring elsewhere", with(7, nowhere), -1, 0, "", true},
         {"newest session elsewhere", with(13, nowhere), -1, 0, "", true},
         {"write position elsewhere", with(16, nowhere), -1, 0, "", true},
+        {"erased since the last session", with(13, QByteArray(3, '\0')), 0, 0, "INV0000042", true},
         {"device data elsewhere", with(24, nowhere), 3, 2, "", true},
         // The sessions themselves tell what they ran with.
         {"settings elsewhere", with(52, nowhere), 3, 2, "INV0000042", true},
@@ -208,6 +210,54 @@ TEST_F(DownloadData, DamagedPointersCostOnlyTheirPiece)
             CKestoAutoData data;
             EXPECT_NO_THROW(sort(data, device, with(at, QByteArray(1, value)))) << at;
         }
+}
+
+TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
+{
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
+        DeviceDescription device = describeNights(type, 4, {2024, 3, 7, 22, 0, 0});
+        device.ringStart = device.ringWords - 60;
+        const MemoryImage image(device);
+        const QByteArray intact = image.download();
+        const auto placeOf = [&](std::uint32_t address) {
+            return DownloadHeader::size + 2 * static_cast<qsizetype>(address - image.base());
+        };
+        const qsizetype newest = placeOf(image.newestSession) + 2, address = isBilevel(type) ? 48 : 36;
+        const QByteArray header = intact.mid(newest, 100);
+        const qsizetype third = placeOf(isBilevel(type) ? CBrivoBilevelSession::ExtractPreviousPointer(header)
+                                                        : CKestoAutoSession::ExtractPreviousPointer(header));
+        const struct {
+            const char *name;
+            qsizetype at;
+            int decoded;
+        } cases[] = {{"low byte of its address", newest + address + 1, 4},
+                     {"high byte", newest + address, 4},
+                     {"mark in front", third, 3},
+                     {"mark behind", third + 2 + 2 * static_cast<qsizetype>(image.sessionWords), 3}};
+        for (const auto &[name, at, decoded] : cases) {
+            SCOPED_TRACE(name);
+            QByteArray damaged = intact;
+            damaged[at] = static_cast<char>(damaged[at] ^ 0x09);
+            CKestoAutoData data;
+            EXPECT_EQ(sort(data, device, damaged), decoded);
+            EXPECT_GE(data.GetSessionCount(), 3);
+            EXPECT_EQ(data.GetSession(0)->GetNumber(), 1U);
+            EXPECT_EQ(data.GetSession(0)->GetDateTime(), dateOf(device.sessions[0].start));
+        }
+    }
+}
+
+/// In a full ring it has overwritten the oldest one.
+TEST_F(DownloadData, ASessionInProgressIsNoNight)
+{
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
+    const MemoryImage roomy(device);
+    device.ringWords = roomy.writePosition - roomy.ring.address + 10;
+    device.running = device.sessions.front();
+    device.running->start = {2024, 3, 8, 22, 0, 0};
+    CKestoAutoData data;
+    EXPECT_EQ(sort(data, device), 3);
+    EXPECT_EQ(data.GetSessionCount(), 3);
 }
 
 TEST_F(DownloadData, ACardTellsTheSettingsThroughItsNewestSession)
@@ -245,15 +295,18 @@ TEST_F(DownloadData, ACardTellsTheLastSettingsThatWereRecordedIntact)
         const char *name;
         std::function<void(Sessions &)> change;
         int pressure;
+        int inStack = 115; ///< in its newest entry
     } cases[] = {
         {"clock put back", [](Sessions &all) { all[2].start.year = 2023; }, 115},
         {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 115},
-        {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115}};
-    for (const auto &[name, change, pressure] : cases) {
+        {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115},
+        {"last one damaged, unused entry", [](Sessions &all) { all[2].damaged = true; }, 90, 0}};
+    for (const auto &[name, change, pressure, inStack] : cases) {
         DeviceDescription device = threeNights(DeviceType::Auto2700);
         device.sessions[1].settings = device.settings;
-        device.settings.pressure = 115; // of the last night, and of the newest entry of the stack
+        device.settings.pressure = 115; // of the last night
         device.sessions[2].settings = device.settings;
+        device.settings.pressure = inStack;
         change(device.sessions);
         CKestoAutoData data;
         ASSERT_EQ(sort(data, device, fromCard), 3) << name;

@@ -103,6 +103,12 @@ TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
     };
     press("settings", {raise(bilevel ? "ipap" : "maximum"), {readTable, "ok"}, "ok"});
     EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(expected, bilevel));
+
+    const auto readUnit = [](QDialog &box) { // the pressures read otherwise, but are the same
+        EXPECT_EQ(box.findChild<QLabel *>("row0")->text(), "Pressure unit : hPa");
+        EXPECT_FALSE(box.findChild<QLabel *>("row1")->font().bold());
+    };
+    press("settings", {choose("hPa"), {readUnit, "cancel"}, "ok"});
 }
 
 TEST_P(DeviceCommand, ChangesGoOverWhatTheDeviceHoldsByThen)
@@ -150,10 +156,18 @@ TEST_P(DeviceCommand, ChangesGoOverWhatTheDeviceHoldsByThen)
         configure(expected);
         box.findChild<QAbstractButton *>("snoring")->click();
     };
-    work([this] { view->run([](CommandContext &context) { EditAdvancedSettings(context); }); },
-         {{programmedSetComesBeforeADetector, "ok"}});
+    const auto edit = [this] { view->run([](CommandContext &context) { EditAdvancedSettings(context); }); };
+    work(edit, {{programmedSetComesBeforeADetector, "ok"}});
     EXPECT_EQ(device.settings().maximum, expected.maximum) << "nobody was shown another one";
     EXPECT_NE(device.settings().mode, expected.mode);
+
+    const auto fixedPressureComesBeforeADetector = [&](QDialog &box) {
+        expected.mode = 0;
+        configure(expected);
+        box.findChild<QAbstractButton *>("snoring")->click();
+    };
+    work(edit, {{fixedPressureComesBeforeADetector, "ok"}});
+    EXPECT_EQ(device.settings().mode, 0) << "a detector begins no automatic mode";
 }
 
 TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)

@@ -1,3 +1,5 @@
+#include "common/controls/dialogs/waiting_box.h"
+#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/pages/panel_drawing.h"
 #include "plugin/live/service/accessory_setup.h"
@@ -95,6 +97,23 @@ TEST_P(Accessories, JoinANetworkThatConnectsLate)
               "Ho0100L");
     EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("436166E9").leftJustified(64, '0') +
                                           QByteArray("6B3379").leftJustified(126, '0'));
+}
+
+TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
+{
+    plugIn(bilevel ? communicationBox() : wifiModule());
+    std::optional<ProgramEnd> end;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
+        if (end || !waiting || isWorkingAside() || device.writes().size() < 2)
+            return;
+        end.emplace();
+        waiting->done(QDialog::Rejected);
+    });
+    watch.start(5);
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes", "no"})),
+              "Ho0100L");
 }
 
 TEST_P(Accessories, ABoxKeepsItsNameWhicheverSectionItReports)

@@ -23,7 +23,7 @@ TEST_P(LiveWindowOfEachFamily, TakesOverReadsThePanelAndDownloadsEverything)
     const QByteArray u = isBilevel(GetParam()) ? "" : "u";
     connectLink();
     EXPECT_TRUE(isReady());
-    EXPECT_TRUE(letters().startsWith("i%&Q+!Or" + u + "TdtmM")) << letters().toStdString();
+    EXPECT_TRUE(letters().startsWith("gi%&Q+!Or" + u + "TdtmM")) << letters().toStdString();
     EXPECT_TRUE(QTest::qWaitFor([&] { return letters().endsWith("M!d+bKK"); }, patience));
 
     device.forgetFrames();
@@ -373,6 +373,17 @@ TEST_F(LiveWindow, StaysOnItsPanelWithoutCommandsWhenTheDeviceRefusesAReading)
     device.forgetFrames();
     QTest::qWait(300);
     EXPECT_TRUE(device.frames().isEmpty());
+}
+
+TEST_F(LiveWindow, TakesOverOnlyTheModelThatWasFound)
+{
+    lent.CreateDeviceThread();
+    lent.FindDevice();
+    device.setAnswer('g', [](const QByteArray &) { return QByteArray("@g\x37"); });
+    view->setLinkWorker(&lent);
+    EXPECT_FALSE(isReady());
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
+    EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
 TEST_F(LiveWindow, EndsTheConnectionWhenTheTakeOverIsCancelled)

@@ -230,6 +230,7 @@ TEST_F(SettingsDialog, TheAdvancedDialogWritesMovedRowsAndKeepsADetector)
     record.SetModeAutoCPAP(0x94, false);
     record.SetNormalLimit(50);
     record.SetMaskPressureLimit(200);
+    record.SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
     CKestoDlgSet dialog(record, Settings(), nullptr);
     dialog.ActivateHiddenOptions(true);
     onNextBox([&](QDialog &box) {
@@ -249,6 +250,7 @@ TEST_F(SettingsDialog, TheAdvancedDialogWritesMovedRowsAndKeepsADetector)
     const std::vector<QString> changes = changedParameters(record, dialog.GetNewSettings(), Settings());
     EXPECT_EQ(changes.size(), 7u);
     EXPECT_EQ(changes.front(), text(Txt::AdvancedApnoea) + " : disabled");
+    EXPECT_EQ(std::ranges::count(changes, "Mask Pres. Limit(cmH2O): : 19"), 1);
     record.SetNormalLimit(52);
     record.SetMaskPressureLimit(190);
     record.SetTpsMiniHypop(130);

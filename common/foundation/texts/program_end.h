@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+/// While one lives, the system ends the program although somebody works with it: every box closes unread and
+/// counts as cancelled.
+class ProgramEnd
+{
+public:
+    ProgramEnd();
+    ~ProgramEnd();
+    ProgramEnd(const ProgramEnd &) = delete;
+    ProgramEnd &operator=(const ProgramEnd &) = delete;
+
+    static bool isUnderWay();
+
+    /// What the user has to know all the same: he is told when the program starts again.
+    static void leaveMessage(const QString &message);
+    /// It stays until he has read it.
+    static void tellMessage();
+};
