@@ -147,7 +147,8 @@ void DeviceConnection::look()
     const bool isEnded = m_worker->GetType() == ProtocolRSThread::Idle;
     if (!isEnded || isBoxOpen()) {
         m_timer.start(nextLook);
-        if (!isEnded && m_looks++ == looksBeforeBox)
+        // Over a message it would take the place of what is to be read and answered.
+        if (!isEnded && !isBoxOpen() && m_looks++ == looksBeforeBox)
             showSearching();
         return;
     }

@@ -5,8 +5,8 @@
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
-
-#include <QFileInfo>
+#include "common/foundation/patient/same_person.h"
+#include "common/foundation/texts/notifier.h"
 
 namespace
 {
@@ -38,23 +38,26 @@ QString mergedParts(const QString &shown, const QString &edited, const QString &
 void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
 {
     CSLDataPatient onDisk(patient.GetPUID(), patient.patientRoot());
-    const CSLDataPatient &latest = onDisk.Load(true) == 0 ? onDisk : patient;
+    const bool isHis = onDisk.Load(true) == 0 && !isSomebodyElse(patient.info, onDisk.info);
+    const CSLDataPatient &latest = isHis ? onDisk : patient;
     const CDlgComments::Notes shown{latest.GetFreeNotes(), latest.GetTechNotes(), latest.GetOxyNotes()};
     CDlgComments::Notes edited = shown;
-    const auto save = [&] {
-        return changePatient(patient, [&](CSLDataPatient &stored) {
-            stored.SetFreeNotes(merged(shown.free, edited.free, stored.GetFreeNotes()));
-            stored.SetTechNotes(merged(shown.technical, edited.technical, stored.GetTechNotes()));
-            stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
-        });
+    const auto change = [&](CSLDataPatient &stored) {
+        stored.SetFreeNotes(merged(shown.free, edited.free, stored.GetFreeNotes()));
+        stored.SetTechNotes(merged(shown.technical, edited.technical, stored.GetTechNotes()));
+        stored.SetOxyNotes(mergedParts(shown.oximetry, edited.oximetry, stored.GetOxyNotes()));
     };
-    const auto hasPatientGone = [&] { // a share that has gone may be back in a moment
-        return !QFileInfo::exists(patient.patientFile()) && isPatientRootReached(patient.patientRoot());
-    };
-    do {
+    while (true) {
         CDlgComments dialog(edited, true, window, edited == shown);
         if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
             return;
         edited = dialog.GetNotes();
-    } while (!save() && !hasPatientGone()); // who takes no notes
+        const std::optional<Refusal> refusal = tryChangePatient(patient, change);
+        if (!refusal)
+            return;
+        Notifier::current().tell(*refusal);
+        // Who has gone takes no notes; a share that has gone may be back in a moment.
+        if (refusal->isGone && isPatientRootReached(patient.patientRoot()))
+            return;
+    }
 }

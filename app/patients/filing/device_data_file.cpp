@@ -84,10 +84,13 @@ bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path
     return true;
 }
 
-std::vector<QString> ListDataFiles(const QString &folder, const QString &puid)
+std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid)
 {
+    const auto entries = entriesOf(folder);
+    if (!entries)
+        return std::nullopt;
     std::vector<QString> names;
-    for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>()))
+    for (const FolderEntry &entry : *entries)
         if (!entry.isFolder && entry.name.startsWith(puid, Qt::CaseInsensitive) &&
             entry.name.endsWith(g_ExtDeviceDataFile, Qt::CaseInsensitive))
             names.push_back(entry.name);

@@ -29,5 +29,6 @@ bool LoadDataFile(CKestoBaseData &data, const QString &path);
 /// Never replaces a file: a name that is taken ends in false. Throws FileError.
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path);
 
-/// The names of a patient's data files in ascending order, so by download time.
-std::vector<QString> ListDataFiles(const QString &folder, const QString &puid);
+/// The names of a patient's data files in ascending order, so by download time; nothing when his folder
+/// cannot be read.
+std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid);

@@ -3,9 +3,11 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/filing/patient_document.h"
 #include "app/patients/registry/patient_saving.h"
+#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/values/clock.h"
@@ -112,10 +114,11 @@ private:
     bool isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const;
     bool isOutdatedCard() const;
     FilingResult fileData();
-    bool moveDevice();
+    FilingResult moveDevice(FilingResult filed);
     std::vector<CPUIDIdentity> otherHolders() const;
-    std::optional<Refusal> savePatient();
-    std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder);
+    std::optional<Refusal> savePatient(const ChangeLock::KeepWaiting &keepWaiting);
+    std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder,
+                                         const ChangeLock::KeepWaiting &keepWaiting);
 
     QString cardArchive() const;
     void tellCause(const QString &cause) const;
@@ -154,12 +157,12 @@ FilingResult Filing::run()
     if (m_document.hasPatientGone()) // while the user read a note
         return patientHasGone();
     const bool isComplete = cardArchive().isEmpty() || fileRecordings();
-    const FilingResult result = fileData();
+    FilingResult result = fileData();
     if (result == FilingResult::Failed)
         return result;
     m_isOutdated = isOutdatedCard();
-    const bool isMoved = moveDevice();
-    return isComplete && isMoved ? result : FilingResult::FiledInPart;
+    result = moveDevice(result);
+    return isComplete || result == FilingResult::Failed ? result : FilingResult::FiledInPart;
 }
 
 // To whom it belongs
@@ -268,6 +271,8 @@ Filing::Result Filing::openPatient()
     if (m_patient->Load(true) != 0)
         return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
                                          : patientHasGone();
+    if (isSomebodyElse(m_identity, m_patient->info)) // than the one whom the user has chosen
+        return patientHasGone();
     m_identity = CPUIDIdentity::of(*m_patient);
     const QString current = m_document.patientId();
     if (!current.isEmpty() && current != m_identity.puid)
@@ -378,23 +383,20 @@ FilingResult Filing::fileData()
     return FilingResult::Filed;
 }
 
-/// The data are on disk: what fails from here on is told. False only when another computer was busy, or the
-/// user did not wait for it: the next download, which is filed already, then moves the device.
-bool Filing::moveDevice()
+/// The data are on disk: what fails from here on is told, and the answer stays. But when another computer was
+/// busy, or the user did not wait for it, they are filed in part: the next download, which is filed already,
+/// then moves the device. When the patient has gone since, they are where nobody finds them.
+FilingResult Filing::moveDevice(FilingResult filed)
 {
     std::vector<Refusal> refusals;
     std::vector<CPUIDIdentity> formerHolders;
-    bool isPatientRefused = false;
-    const auto move = [&] {
-        if (const std::optional<Refusal> refusal = savePatient()) {
-            refusals.push_back(*refusal);
-            isPatientRefused = true;
-            return false;
-        }
-        if (m_isOutdated)
-            return true;
+    std::optional<Refusal> patientRefusal;
+    const auto move = [&](const ChangeLock::KeepWaiting &keepWaiting) {
+        patientRefusal = savePatient(keepWaiting);
+        if (patientRefusal || m_isOutdated)
+            return !patientRefusal;
         for (const CPUIDIdentity &holder : otherHolders()) {
-            const std::optional<Refusal> refusal = releaseDevice(holder);
+            const std::optional<Refusal> refusal = releaseDevice(holder, keepWaiting);
             if (refusal)
                 refusals.push_back(*refusal);
             if (!refusal || !refusal->isBusy)
@@ -404,9 +406,12 @@ bool Filing::moveDevice()
             m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
         return true;
     };
-    if (!m_registry.Change(move, m_questions.progress()) && !isPatientRefused)
-        refusals.push_back(m_registry.refusal().value_or(Refusal()));
-
+    {
+        const Progress progress = m_questions.progress();
+        const bool isSaved = m_registry.Change([&] { return move(waitingWith(progress)); }, progress);
+        if (!isSaved)
+            refusals.push_back(patientRefusal ? *patientRefusal : m_registry.refusal().value_or(Refusal()));
+    }
     for (const Refusal &refusal : refusals) {
         if (refusal.isBusy && !refusal.sentence.isEmpty())
             tellCause(refusal);
@@ -416,7 +421,9 @@ bool Filing::moveDevice()
     for (const CPUIDIdentity &holder : formerHolders)
         m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
                          holder.GetDisplayName(), {});
-    return std::ranges::none_of(refusals, &Refusal::isBusy);
+    if (patientRefusal && patientRefusal->isGone)
+        return FilingResult::Failed;
+    return std::ranges::none_of(refusals, &Refusal::isBusy) ? filed : FilingResult::FiledInPart;
 }
 
 /// Those who are listed with this device beside the patient.
@@ -430,26 +437,33 @@ std::vector<CPUIDIdentity> Filing::otherHolders() const
     return holders;
 }
 
-std::optional<Refusal> Filing::savePatient()
+std::optional<Refusal> Filing::savePatient(const ChangeLock::KeepWaiting &keepWaiting)
 {
-    return tryChangePatient(*m_patient, [&](CSLDataPatient &stored) {
+    const auto save = [&](CSLDataPatient &stored) {
         // Another computer may have listed the new file already.
         if (m_filed && std::ranges::count(stored.downloads(), m_filed->label, &CSLDataObservance::label) == 0)
             stored.AddDownload(*m_filed);
         if (!m_isOutdated)
             stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
-    });
+    };
+    return tryChangePatient(*m_patient, save, keepWaiting);
 }
 
 /// In the registry also when his file refuses, unless that is for the moment only.
-std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder)
+std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
+                                             const ChangeLock::KeepWaiting &keepWaiting)
 {
     CSLDataPatient patient(holder.puid, m_document.patientRoot());
-    std::optional<Refusal> refusal = tryChangePatient(
-        patient, [](CSLDataPatient &stored) { stored.SetCurrentDevice(DeviceType::None, {}, false); });
-    CPUIDIdentity released = holder;
-    released.serialNumber.clear();
-    released.deviceType = DeviceType::None;
+    const auto release = [this](CSLDataPatient &stored) {
+        if (stored.device().serialNumber == m_serialNumber) // he may have another one by now
+            stored.SetCurrentDevice(DeviceType::None, {}, false);
+    };
+    std::optional<Refusal> refusal = tryChangePatient(patient, release, keepWaiting);
+    CPUIDIdentity released = refusal ? holder : CPUIDIdentity::of(patient);
+    if (refusal) {
+        released.serialNumber.clear();
+        released.deviceType = DeviceType::None;
+    }
     if (!refusal || !refusal->isBusy)
         m_registry.UpdateIdentity(released);
     return refusal;

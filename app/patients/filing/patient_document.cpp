@@ -1,8 +1,10 @@
 #include "app/patients/filing/patient_document.h"
 
 #include "app/patients/filing/device_data_file.h"
+#include "app/patients/registry/waiting.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
 #include "gearbase/data/download/reading_order.h"
@@ -13,6 +15,22 @@
 #include <algorithm>
 #include <ranges>
 #include <utility>
+
+namespace
+{
+
+/// Equal downloads may differ in a stored field.
+bool areStoredAlike(std::vector<CSLDataObservance> &some, std::vector<CSLDataObservance> &others)
+{
+    const auto stored = [](std::vector<CSLDataObservance> &downloads) {
+        Archive archive = Archive::writing({});
+        archive &downloads;
+        return archive.bytes();
+    };
+    return stored(some) == stored(others);
+}
+
+} // namespace
 
 CKVOMainDoc::CKVOMainDoc(std::function<QString()> patientRoot) : m_patientRoot(std::move(patientRoot)) {}
 
@@ -27,7 +45,7 @@ QString CKVOMainDoc::patientId() const
 
 bool CKVOMainDoc::hasPatientGone() const
 {
-    return m_patient && !QFileInfo::exists(m_patient->patientFile());
+    return m_patient && (m_isSomebodyElse || !QFileInfo::exists(m_patient->patientFile()));
 }
 
 void CKVOMainDoc::LoadPatient(const QString &puid)
@@ -41,6 +59,7 @@ void CKVOMainDoc::SetPatient(std::shared_ptr<CSLDataPatient> patient)
 {
     const bool isAnother = !m_patient || !patient || m_patient->folder() != patient->folder();
     m_patient = std::move(patient);
+    m_isSomebodyElse = false;
     SetCardObjects(nullptr, nullptr);
     if (!isAnother)
         return;
@@ -63,7 +82,9 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
     const qint64 size = file.size();
     const QDateTime changed = file.metadataChangeTime();
     const auto known = m_files.find(fileName);
-    if (known != m_files.end() && known->second.size == size && known->second.changed == changed)
+    const bool isKnown =
+        known != m_files.end() && known->second.size == size && known->second.changed == changed;
+    if (isKnown && known->second.problem != Txt::AccessToFileIsDenied) // a server may give it out next time
         return known->second;
 
     const auto header = ReadDataFileHeader(file.filePath(), true);
@@ -101,45 +122,43 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
         return -1;
     std::vector<StoredDownload> downloads;
     std::vector<CSLDataObservance> records;
-    const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        if (!progress(i, names.size()))
+    const auto names = ListDataFiles(m_patient->folder(), patientId());
+    if (!names) {
+        m_downloads.clear();
+        if (!hasPatientGone())
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
+        return -2;
+    }
+    for (std::size_t i = 0; i < names->size(); ++i) {
+        if (!progress(i, names->size()))
             return -1;
-        const std::shared_ptr<CKestoBaseData> &data = readFile(names[i]).data;
+        const std::shared_ptr<CKestoBaseData> &data = readFile(names->at(i)).data;
         if (!data || data->recorded().empty())
             continue;
-        downloads.push_back({names[i], data});
+        downloads.push_back({names->at(i), data});
         records.push_back(FillCompliance(*data));
-        records.back().label = names[i];
+        records.back().label = names->at(i);
     }
-    progress(names.size(), names.size());
-    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
+    progress(names->size(), names->size());
+    CSLDataPatient onDisk(patientId(), m_patient->patientRoot());
+    const bool isRead = onDisk.Load(true) == 0;
+    m_isSomebodyElse = isRead && isSomebodyElse(m_patient->info, onDisk.info);
+    if (m_isSomebodyElse) {
+        m_downloads.clear();
+        return -2;
+    }
+    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(*names, file.first); });
     m_downloads = std::move(downloads);
     tellProblems();
-    if (takeRecordIfItLists(records))
+    if (isRead && !onDisk.hadDamagedCompanion() && areStoredAlike(onDisk.downloads(), records)) {
+        *m_patient = std::move(onDisk); // nothing to save
         return 0;
+    }
     const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
-    if (!tryChangePatient(*m_patient, list))
+    if (!tryChangePatient(*m_patient, list, waitingWith(progress)))
         return 0;
     list(*m_patient);
     return -2;
-}
-
-/// The record on disk, when it lists just these downloads: then there is nothing to save.
-bool CKVOMainDoc::takeRecordIfItLists(std::vector<CSLDataObservance> &records)
-{
-    const auto stored =
-        [](std::vector<CSLDataObservance> &downloads) { // equal ones may differ in a stored field
-            Archive archive = Archive::writing({});
-            archive &downloads;
-            return archive.bytes();
-        };
-    CSLDataPatient onDisk(patientId(), m_patient->patientRoot());
-    if (onDisk.Load(true) != 0 || onDisk.hadDamagedCompanion() ||
-        stored(onDisk.downloads()) != stored(records))
-        return false;
-    *m_patient = std::move(onDisk);
-    return true;
 }
 
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const
@@ -148,10 +167,15 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileNam
     return found == m_downloads.end() ? nullptr : found->data;
 }
 
+std::vector<QString> CKVOMainDoc::dataFiles() const
+{
+    return ListDataFiles(m_patient->folder(), patientId()).value_or(std::vector<QString>());
+}
+
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber)
 {
     std::vector<std::shared_ptr<CKestoBaseData>> readings;
-    for (const QString &name : ListDataFiles(m_patient->folder(), patientId())) {
+    for (const QString &name : dataFiles()) {
         const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
         if (data && data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber)
             readings.push_back(data);
@@ -165,7 +189,7 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
     QString serialNumber;
     if (!m_patient || m_patient->GetCurrentDevice(type, serialNumber) != 0)
         return false;
-    const std::vector<QString> names = ListDataFiles(m_patient->folder(), patientId());
+    const std::vector<QString> names = dataFiles();
     for (std::size_t i = 0; i < names.size(); ++i) {
         if (!progress(i, names.size()))
             return false;

@@ -40,7 +40,8 @@ public:
     // Patient
     const std::shared_ptr<CSLDataPatient> &patient() const { return m_patient; } ///< null: none is chosen
     QString patientId() const;                                                   ///< empty: none is chosen
-    /// Somebody has deleted or renamed him since he was chosen.
+    /// Somebody has deleted or renamed him since he was chosen. That his identifier is another person's by
+    /// now is known after ReloadDownloads().
     bool hasPatientGone() const;
     /// Makes him the current patient, also when his file is missing or could not be read; of the latter the
     /// user is told.
@@ -53,8 +54,9 @@ public:
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
     /// in his record, which is brought up to date, and saved if that changes it. Files that cannot be read
-    /// are left out, and the user is told of each once, until it changes. 0; -1 with everything as before when
-    /// the user stopped or there is no patient; -2 when the record could not be saved, of which nobody is told.
+    /// are left out, and the user is told of each once, until it changes. 0; -1 with everything as before
+    /// when the user stopped or there is no patient; -2 when the record could not be saved, of which nobody
+    /// is told, or he has gone: then there are no downloads.
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
@@ -96,10 +98,11 @@ private:
     };
     const ReadFile &readFile(const QString &fileName);
     void tellProblems();
-    bool takeRecordIfItLists(std::vector<CSLDataObservance> &records);
+    std::vector<QString> dataFiles() const;
 
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;
+    bool m_isSomebodyElse = false;               ///< who has his identifier
     std::map<QString, ReadFile> m_files;         ///< by file name
     std::map<QString, QDateTime> m_toldProblems; ///< paths and dates of files that the user knows of
     std::vector<StoredDownload> m_downloads;

@@ -18,7 +18,6 @@
 #include <QLabel>
 #include <QLineEdit>
 
-#include <algorithm>
 #include <ranges>
 
 namespace
@@ -255,12 +254,9 @@ SamePatient CopyPage::askSamePatient(const CPUIDIdentity &patient, const CPUIDId
 
 bool CopyPage::askToTakeOver(const std::vector<CPUIDIdentity> &differing)
 {
-    constexpr std::size_t mostLines = 20;
     std::vector<QString> lines;
-    for (std::size_t i = 0; i < std::min(differing.size(), mostLines); ++i)
-        lines.push_back(differing[i].GetDisplayName() + " (" + differing[i].puid + ')');
-    if (differing.size() > mostLines)
-        lines.push_back("... + " + QString::number(differing.size() - mostLines));
+    for (const CPUIDIdentity &patient : differing)
+        lines.push_back(patient.GetDisplayName() + " (" + patient.puid + ')');
     CDlgConfirmation question(window());
     question.preferCancel();
     return question.ShowTableDlg(Txt::CopiedRecordsDiffer, Txt::TakeOverCopiedRecords, lines,

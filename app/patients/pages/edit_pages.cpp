@@ -210,8 +210,8 @@ bool EditPage::replaceDamagedFile()
         return true;
     if (!confirm(Txt::DamagedPatientFile, Txt::DamagedPatientFileIsKept))
         return false;
-    if (m_patient->setAsideDamagedFile())
-        return m_patient->Save(true) == 0;
-    Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->patientFile()));
-    return false;
+    const auto refusal = ReplaceDamagedRecord(*m_patient, [this] { m_patient->store(); });
+    if (refusal)
+        Notifier::current().tell(*refusal);
+    return !refusal;
 }

@@ -9,13 +9,16 @@
 #include "app/patients/pages/edit_pages.h"
 #include "app/patients/pages/history_page.h"
 #include "app/patients/pages/list_page.h"
+#include "app/patients/progress_box.h"
 #include "app/patients/registry/folder_copy.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
+#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 #include "plugin/device/settings/card_file.h"
 #include "plugin/device/settings/settings_record.h"
@@ -262,8 +265,9 @@ void PatientMgrView::UpdateIdentityPanel()
     // The registry knows the name also of a patient whose file cannot be read.
     CPUIDFinder registry(m_shell.patientRoot());
     registry.Load();
-    m_shell.showIdentity(registry.FindByPUID(patient->GetPUID()).value_or(CPUIDIdentity::of(*patient)),
-                         patient);
+    const std::optional<CPUIDIdentity> listed = registry.FindByPUID(patient->GetPUID());
+    const bool isHis = listed && !isSomebodyElse(patient->info, *listed);
+    m_shell.showIdentity(isHis ? *listed : CPUIDIdentity::of(*patient), patient);
 }
 
 void PatientMgrView::ClearCurrentPatient()
@@ -285,6 +289,11 @@ void PatientMgrView::deletePatient()
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     if (!patient || !CPUIDFinder(m_shell.patientRoot()).CanWriteListFile(true))
         return;
+    if (CSLDataPatient now(patient->GetPUID(), patient->patientRoot());
+        now.Load(true) == 0 && isSomebodyElse(patient->info, now.info)) {
+        Notifier::current().tell(whyPatientIsMissing(*patient));
+        return;
+    }
     // Several patients can bear one name.
     const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
@@ -292,7 +301,12 @@ void PatientMgrView::deletePatient()
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
                                      true) != BoxResult::Ok)
         return;
-    if (const auto refusal = DeletePatientFolder(patient->patientRoot(), patient->GetPUID())) {
+    const auto refusal = [&] {
+        ProgressBox box(this);
+        const Progress progress = box.progress();
+        return DeletePatientFolder(patient->patientRoot(), patient->GetPUID(), waitingWith(progress));
+    }();
+    if (refusal) {
         Notifier::current().tell(*refusal);
         return;
     }

@@ -67,7 +67,7 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
 {
     m_done = done;
     m_written.clear();
-    std::vector<FolderEntry> entries = listAndMake(patient.from, patient.to);
+    std::vector<FolderEntry> entries = list(patient.from);
     // The record comes first: by it the next copy knows whom to complete when the program ends in this one.
     std::ranges::stable_partition(entries, [](const FolderEntry &entry) { return isRecord(entry.name); });
     for (const FolderEntry &entry : entries) {
@@ -107,21 +107,20 @@ void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const 
         copyFile(from, to);
         return;
     }
-    for (const FolderEntry &child : listAndMake(from, to))
+    const std::vector<FolderEntry> children = list(from);
+    attempt([&] { makeFolder(to); });
+    for (const FolderEntry &child : children)
         copyEntry(child, from + '/' + child.name, to + '/' + child.name);
     attempt([&] { syncFolder(to); });
 }
 
-/// What is to be copied from one folder into the other, which is made when it is missing, but not the one
-/// above it: whoever is deleted meanwhile must not come back.
-std::vector<FolderEntry> FileCopier::listAndMake(const QString &from, const QString &to)
+std::vector<FolderEntry> FileCopier::list(const QString &folder)
 {
     std::vector<FolderEntry> entries;
     attempt([&] {
-        auto found = entriesOf(from);
+        auto found = entriesOf(folder);
         if (!found)
-            throw FileError(from, FileError::Cause::Denied, "cannot be listed");
-        makeFolder(to);
+            throw FileError(folder, FileError::Cause::Denied, "cannot be listed");
         entries = std::move(*found);
     });
     return entries;
@@ -129,7 +128,7 @@ std::vector<FolderEntry> FileCopier::listAndMake(const QString &from, const QStr
 
 void FileCopier::copyFile(const QString &from, const QString &to)
 {
-    if (!QFileInfo::exists(to))
+    if (isMissing(to))
         attempt([&] { writeFile(from, to); });
     else if (isRecord(to) || haveSameContent(from, to))
         return;

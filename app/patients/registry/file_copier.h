@@ -30,7 +30,8 @@ public:
         QString fromPuid, toPuid;
         QString photo; ///< in `from`, if he has another one in `to`; empty otherwise
     };
-    /// Names that carry the identifier follow it; those of pictures stay. False when it has been stopped.
+    /// Into a folder that is there: whoever is deleted meanwhile must not come back. Names that carry the
+    /// identifier follow it; those of pictures stay. False when it has been stopped.
     bool copy(const Patient &patient, std::size_t done);
     bool isStopped() const { return m_isStopped; }
     /// Removes the folder that was made for the last patient, unless somebody has stored something in it
@@ -45,7 +46,7 @@ public:
 private:
     bool goesOn();
     void copyEntry(const FolderEntry &entry, const QString &from, const QString &to);
-    std::vector<FolderEntry> listAndMake(const QString &from, const QString &to);
+    std::vector<FolderEntry> list(const QString &folder);
     void copyFile(const QString &from, const QString &to);
     void writeFile(const QString &from, const QString &to);
     void attempt(const std::function<void()> &step);

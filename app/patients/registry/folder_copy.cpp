@@ -2,6 +2,7 @@
 
 #include "app/patients/registry/entered_data.h"
 #include "app/patients/registry/patient_folder.h"
+#include "app/patients/registry/patient_saving.h"
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
@@ -24,6 +25,12 @@ namespace
 QString nameOf(const CPUIDIdentity &patient)
 {
     return patient.GetDisplayName() + " (" + patient.puid + ')';
+}
+
+/// What has been copied is listed also when the user has stopped there.
+Progress withoutStop(const Progress &progress)
+{
+    return {progress.tell, {}};
 }
 
 QString namesOf(const std::vector<CPUIDIdentity> &patients)
@@ -130,8 +137,7 @@ void FolderCopy::CopyPatients(const Progress &progress)
         if (kind == CopyTarget::Kind::NewPatient || kind == CopyTarget::Kind::KnownPatient)
             copyPatient(m_patients[i], copier, i);
     }
-    // What has been copied is listed also when the user has stopped there.
-    listCopied(progress.stop.stop_requested() ? Progress{progress.tell, {}} : progress);
+    listCopied(withoutStop(progress));
 }
 
 /// That of a new patient is made; one that somebody else has made or deleted meanwhile is refused.
@@ -206,6 +212,7 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
                           XMLPatientFile::pathFor(known.patientFile()));
     if (!refusal && source.device().since > known.device().since)
         refusal = tryChangePatient(known, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
+    m_target.noteChanged(known.GetPUID());
     if (refusal) {
         fail(*refusal);
         return false;
@@ -220,23 +227,13 @@ std::optional<Refusal> FolderCopy::replaceDamagedRecord(const CSLDataPatient &so
 {
     const auto entry = m_target.FindByPUID(damaged.GetPUID());
     const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
-    const Refusal denied{formatText(Txt::AccessToFileIsDenied, damaged.patientFile())};
-    {
-        const ChangeLock lock(damaged.folder());
-        if (!lock)
-            return Refusal{formatText(Txt::PatientIsBusy, damaged.GetPUID()), true};
-        if (damaged.Load(true) == 0)
-            return std::nullopt; // somebody has repaired it
-        if (!damaged.isUnreadable())
-            return Refusal{whyPatientIsMissing(damaged)}; // he has been deleted
-        if (!damaged.setAsideDamagedFile())
-            return denied;
-        try {
-            writeWholeFile(damaged.patientFile(), readWholeFile(source.patientFile()));
-        } catch (const FileError &error) { // the damaged one is still there
-            return Refusal{notWritten(error)};
-        }
-    }
+    const QString file = damaged.patientFile();
+    const Refusal denied{formatText(Txt::AccessToFileIsDenied, file)};
+    if (damaged.isUnreadable() && !QFile(file).open(QIODevice::ReadOnly))
+        return denied; // it may be sound
+    if (auto refusal =
+            ReplaceDamagedRecord(damaged, [&] { writeWholeFile(file, readWholeFile(source.patientFile())); }))
+        return refusal;
     if (damaged.Load(true) != 0)
         return denied;
     if (device.since > damaged.device().since)
@@ -302,7 +299,10 @@ void FolderCopy::leaveDeviceToLast(std::vector<CPUIDIdentity> holders)
         holder.deviceType = DeviceType::None;
         m_target.ReplaceIdentity(holder.puid, holder); // also when his file refuses
         CSLDataPatient patient(holder.puid, m_target.patientRoot());
-        const auto release = [&](CSLDataPatient &stored) { stored.setDevice({DeviceType::None, {}, *last}); };
+        const auto release = [&](CSLDataPatient &stored) {
+            if (stored.device().serialNumber == keeper.serialNumber)
+                stored.setDevice({DeviceType::None, {}, *last});
+        };
         if (const auto refusal = tryChangePatient(patient, release))
             fail(*refusal);
     }
@@ -326,7 +326,7 @@ void FolderCopy::TakeOverEntries(const Progress &progress)
             takeOver(m_patients[i]);
     if (const std::vector<CPUIDIdentity> missing = differing(); !missing.empty())
         fail(Txt::EntriesNotTakenOver, namesOf(missing));
-    m_target.LoadAndMatchFolders(progress); // names and birth dates may have changed
+    m_target.LoadAndMatchFolders(withoutStop(progress)); // names and birth dates may have changed
 }
 
 void FolderCopy::takeOver(Patient &patient)
@@ -339,6 +339,7 @@ void FolderCopy::takeOver(Patient &patient)
     if (!isStill(patient.identity, source) || !isStill(m_target.FindByPUID(known.GetPUID()), known))
         return;
     bool isKept = true;
+    m_target.noteChanged(known.GetPUID());
     const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
         if (HaveSameEntries(stored, source))
             return;
@@ -353,7 +354,10 @@ void FolderCopy::takeOver(Patient &patient)
 
     for (const auto &[from, to] : patient.files) {
         try {
-            if (!copyAside(to, g_ExtReplaced))
+            const ChangeLock lock(to); // of scored events
+            if (!lock)
+                fail(Refusal{formatText(Txt::PatientIsBusy, known.GetPUID()), true});
+            else if (!copyAside(to, g_ExtReplaced))
                 fail(Txt::AccessToFileIsDenied, to);
             else if (to.endsWith(g_ExtManualEvents))
                 writeWholeFile(to, readWholeFile(from));
@@ -382,9 +386,11 @@ std::vector<CError> FolderCopy::errors() const
 
 bool FolderCopy::isComplete() const
 {
-    return std::ranges::all_of(m_patients, [](const Patient &patient) {
-        return patient.state == State::Complete && !patient.differs;
-    });
+    const auto isError = [](const CError &error) { return error.GetType() == CError::EErrorType::Error; };
+    return std::ranges::none_of(m_errors, isError) &&
+           std::ranges::all_of(m_patients, [](const Patient &patient) {
+               return patient.state == State::Complete && !patient.differs;
+           });
 }
 
 std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed)

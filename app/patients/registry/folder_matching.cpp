@@ -4,14 +4,13 @@
 #include "app/patients/registry/patient_folder.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <QFile>
 #include <QHash>
-#include <QSet>
 
 #include <algorithm>
-#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -79,13 +78,12 @@ std::optional<QStringList> foldersOfPatients(const QString &root, const std::vec
     return sorted;
 }
 
-/// Only when the disk says so: a server that does not answer for a moment still has him.
+/// That there is no such file may be remembered from before he had this identifier; who opens it learns the
+/// truth.
 bool hasGone(const QString &root, const QString &puid)
 {
     const QString path = root + '/' + puid + g_PatientFolderSuffix + '/' + puid + g_ExtPatientFile;
-    std::error_code error;
-    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
-    return status.type() == std::filesystem::file_type::not_found;
+    return !QFile(path).open(QIODevice::ReadOnly) && isMissing(path);
 }
 
 struct Folder {
@@ -98,7 +96,8 @@ struct Folder {
 
 std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
                                                        const std::vector<CPUIDIdentity> &listed,
-                                                       const FileStamp &listFile, const Progress &progress)
+                                                       const FileStamp &listFile, const Progress &progress,
+                                                       const QSet<QString> &changed)
 {
     const std::optional<QStringList> names = foldersOfPatients(root, listed);
     if (!names)
@@ -123,7 +122,8 @@ std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
                 folders[i].isWithoutFile = !(folder == FileStamp());
             return;
         }
-        const bool isNewer = std::max(found->file.changed, folder.changed) >= listFile.changed;
+        const bool isNewer = std::max(found->file.changed, folder.changed) >= listFile.changed ||
+                             (known && changed.contains(known->puid));
         if (!known || isNewer)
             folders[i].patient = readIdentity(root, *found, known);
         folders[i].isNewerThanList = known && folders[i].patient;

@@ -4,6 +4,7 @@
 #include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
 
+#include <QSet>
 #include <QStringList>
 
 #include <optional>
@@ -15,9 +16,10 @@ struct PatientsInFolders {
     QStringList foldersWithout;          ///< named like a patient's, but without his file
 };
 
-/// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless his file or
-/// folder has changed since `listFile` was written and the file can be read. Nothing when the root cannot be
-/// read or the user stopped.
+/// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless he is among
+/// the `changed`, or his file or folder has changed since `listFile` was written, and the file can be read.
+/// Nothing when the root cannot be read or the user stopped.
 std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
                                                        const std::vector<CPUIDIdentity> &listed,
-                                                       const FileStamp &listFile, const Progress &progress);
+                                                       const FileStamp &listFile, const Progress &progress,
+                                                       const QSet<QString> &changed = {});

@@ -1,6 +1,7 @@
 #include "app/patients/registry/patient_identity.h"
 
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -23,8 +24,7 @@ CurrentDevice CPUIDIdentity::deviceOfDamaged(const CSLDataPatient &patient) cons
 
 bool CPUIDIdentity::hasBirthDate() const
 {
-    return birthDate.isValid() && birthDate.value() > 0 &&
-           birthDate.GetTruncate('d') != CMyOleDateTime(1900, 1, 1, 0, 0, 0);
+    return isBirthDateGiven(birthDate);
 }
 
 QString CPUIDIdentity::GetDisplayName() const

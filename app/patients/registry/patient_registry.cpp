@@ -5,7 +5,7 @@
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/registry_file.h"
-#include "common/foundation/files/change_lock.h"
+#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_root.h"
@@ -67,27 +67,33 @@ QString CPUIDFinder::listFile() const
     return m_root + '/' + g_PatientListFile;
 }
 
-/// False when the file is missing, damaged or of another version; the latter is an error that users learn of.
+/// False when the file is missing, damaged, of another version or not to be read; the last two are errors
+/// that users learn of.
 bool CPUIDFinder::readListFile(bool showError)
 {
+    using enum RegistryFile::State;
     RegistryFile::Content content = RegistryFile::read(listFile());
     m_refusal.reset();
     m_stored = content.bytes;
     m_stamp = content.stamp;
-    m_unreadable = content.state == RegistryFile::State::OtherVersion;
-    if (m_unreadable)
-        m_refusal = Refusal{formatText(Txt::TheVersionOfTheFileIsNot, listFile())};
-    if (m_unreadable && showError)
-        Notifier::current().tell(*m_refusal);
+    m_unreadable = content.state == OtherVersion || content.state == NotReadable;
     m_isReached = !m_stored.isEmpty() || isPatientRootReached(m_root);
     if (!m_isReached) {
         m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root)};
         return false;
     }
-    m_identities = std::move(content.identities);
-    if (content.state == RegistryFile::State::Sound)
+    if (m_unreadable) {
+        const Txt reason =
+            content.state == OtherVersion ? Txt::TheVersionOfTheFileIsNot : Txt::AccessToFileIsDenied;
+        m_refusal = Refusal{formatText(reason, listFile())};
+        if (showError)
+            Notifier::current().tell(*m_refusal);
+    }
+    if (content.state != NotReadable)
+        m_identities = std::move(content.identities);
+    if (content.state == Sound)
         rememberPatientRoot(m_root);
-    return content.state == RegistryFile::State::Sound;
+    return content.state == Sound;
 }
 
 /// Answers false. What the user has stopped needs no sentence.
@@ -138,11 +144,21 @@ bool CPUIDFinder::Change(const std::function<bool()> &change, const Progress &pr
 
 CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 {
-    const auto find = [&] { return FindPatientsInFolders(m_root, m_identities, m_stamp, progress); };
+    const auto find = [&] {
+        return FindPatientsInFolders(m_root, m_identities, m_stamp, progress, m_changed);
+    };
     auto found = find();
     const QSet<QString> gone = found ? missingFrom(found->patients, m_identities) : QSet<QString>();
-    if (!gone.isEmpty() && FinishRenamings(m_root, gone, found->foldersWithout))
-        found = find();
+    if (!gone.isEmpty()) {
+        const FinishedRenamings renamings =
+            FinishRenamings(m_root, gone, found->foldersWithout, waitingWith(progress));
+        if (!renamings.underWay.isEmpty()) { // only the list tells whose the files are
+            refuse(progress, {formatText(Txt::PatientIsBusy, renamings.underWay), true});
+            return Match::Failed;
+        }
+        if (renamings.hasFound)
+            found = find();
+    }
     if (!found) {
         refuse(progress, {formatText(Txt::AccessToFileIsDenied, m_root)});
         return Match::Failed;
@@ -159,19 +175,16 @@ CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 }
 
 /// The matching may take long, and locks nobody out: when somebody else has saved the list meanwhile, it
-/// begins again with his.
+/// begins again with his. So it does when somebody has kept the lock and not saved: he may have died between
+/// a patient's record and the list.
 bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool()> &change)
 {
-    const auto keepWaiting = [&](std::chrono::milliseconds waited) {
-        return progress(static_cast<std::size_t>(waited.count()),
-                        static_cast<std::size_t>(ChangeLock::patience().untilRefused.count()));
-    };
     while (true) {
         {
-            const ChangeLock lock(listFile(), keepWaiting);
+            const ChangeLock lock(listFile(), waitingWith(progress));
             if (!lock)
                 return refuse(progress, {text(Txt::PatientListIsBusy), true});
-            if (RegistryFile::holds(listFile(), m_stored)) {
+            if (!lock.hadOwner() && RegistryFile::holds(listFile(), m_stored)) {
                 if (change && !change())
                     return false;
                 return Save() == 0;
@@ -196,6 +209,7 @@ int CPUIDFinder::Save()
         return -1;
     }
     m_refusal.reset();
+    m_changed.clear();
     m_stored = bytes;
     m_stamp = RegistryFile::stampOf(listFile());
     return 0;

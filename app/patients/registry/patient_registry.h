@@ -5,6 +5,7 @@
 #include "common/foundation/files/file_stamp.h"
 #include "common/foundation/patient/patient_change.h"
 
+#include <QSet>
 #include <QString>
 
 #include <functional>
@@ -36,10 +37,14 @@ public:
     /// false. Other computers wait while `change` runs, which it does once: it takes a moment, and shows the
     /// user nothing. False when nothing was saved.
     bool Change(const std::function<bool()> &change, const Progress &progress = {});
+    /// His record has been changed without the list, which may have been saved by somebody else since: the
+    /// next matching reads it again, whatever its date.
+    void noteChanged(const QString &puid) { m_changed.insert(puid); }
     /// Why the last of these operations could not save or read; nothing when it has, or when `change` did not
     /// want to.
     const std::optional<Refusal> &refusal() const { return m_refusal; }
-    /// False when the folder of all patients had gone at the last look; the list then is the one before.
+    /// False when the folder of all patients had gone at the last look; the list then is the one before, as
+    /// it is when its file cannot be read.
     bool isReached() const { return m_isReached; }
     /// There are more patients than the list takes.
     bool isOverfull() const { return m_isOverfull; }
@@ -101,5 +106,6 @@ private:
     QByteArray m_stored; ///< the file that the list came from
     FileStamp m_stamp;   ///< its own
     bool m_unreadable = false, m_isReached = true, m_isOverfull = false;
+    QSet<QString> m_changed;
     std::optional<Refusal> m_refusal;
 };

@@ -1,7 +1,6 @@
 #include "app/patients/registry/patient_renaming.h"
 
 #include "app/patients/registry/patient_folder.h"
-#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
@@ -68,14 +67,11 @@ bool renameFiles(Renames &renames, const QString &folder, const QString &oldPuid
     });
 }
 
+/// With the patient's lock.
 bool finishRenaming(const QString &root, const QString &oldPuid, const QString &newFolderName)
 {
-    const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
-    if (!oldFolder)
-        return false;
-    const ChangeLock lock(*oldFolder); // another computer may be in the middle of it
     Renames renames;
-    if (!lock || QFileInfo::exists(*oldFolder) ||
+    if (QFileInfo::exists(root + '/' + oldPuid + g_PatientFolderSuffix) ||
         !renameFiles(renames, root + '/' + newFolderName, oldPuid,
                      newFolderName.chopped(g_PatientFolderSuffix.size())))
         return false;
@@ -99,7 +95,8 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 }
 
 std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
-                                              const QString &newPuid)
+                                              const QString &newPuid,
+                                              const ChangeLock::KeepWaiting &keepWaiting)
 {
     const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
     const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
@@ -108,7 +105,7 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
     if (!oldFolder || !newFolder || !entries || holds(*entries, newPuid + g_PatientFolderSuffix))
         return denied;
 
-    const ChangeLock lock(*oldFolder);
+    const ChangeLock lock(*oldFolder, keepWaiting);
     if (!lock)
         return Refusal{formatText(Txt::PatientIsBusy, oldPuid), true};
     Renames renames;
@@ -118,7 +115,8 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
     return std::nullopt;
 }
 
-std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid)
+std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid,
+                                           const ChangeLock::KeepWaiting &keepWaiting)
 {
     const Refusal failed{text(Txt::OperationFailed)}, busy{formatText(Txt::PatientIsBusy, puid), true};
     const auto entries = entriesOf(root);
@@ -133,10 +131,11 @@ std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &p
     for (int number = 2; isTaken(free); ++number)
         free = puid + '-' + QString::number(number);
     if (free != puid)
-        if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, puid, free))
+        if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, puid, free, keepWaiting))
             return refusal;
     CSLDataPatient patient(free, root);
-    if (patient.MarkAsDeleted())
+    const bool isFree{ChangeLock(patient.folder(), keepWaiting)};
+    if (isFree && patient.MarkAsDeleted())
         return std::nullopt;
     // Whoever has kept his lock through all the waiting still does.
     const bool isBusy = !ChangeLock(patient.folder(), [](auto) { return false; });
@@ -145,13 +144,24 @@ std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &p
     return isBusy ? busy : failed;
 }
 
-bool FinishRenamings(const QString &root, const QSet<QString> &gone, const QStringList &foldersWithout)
+FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,
+                                  const QStringList &foldersWithout,
+                                  const ChangeLock::KeepWaiting &keepWaiting)
 {
-    bool found = false;
-    for (const QString &name : foldersWithout)
-        for (const FolderEntry &file : entriesOf(root + '/' + name).value_or(std::vector<FolderEntry>()))
-            for (const QString &puid : gone)
-                if (isPatientFile(file.name, puid))
-                    found = finishRenaming(root, puid, name) || found;
-    return found;
+    FinishedRenamings finished;
+    for (const QString &name : foldersWithout) {
+        for (const FolderEntry &file : entriesOf(root + '/' + name).value_or(std::vector<FolderEntry>())) {
+            const auto puid = std::ranges::find_if(
+                gone, [&](const QString &candidate) { return isPatientFile(file.name, candidate); });
+            const auto formerFolder =
+                puid == gone.end() ? std::nullopt : safeChild(root, *puid + g_PatientFolderSuffix);
+            if (!formerFolder)
+                continue;
+            if (const ChangeLock lock(*formerFolder, keepWaiting); lock)
+                finished.hasFound = finishRenaming(root, *puid, name) || finished.hasFound;
+            else
+                finished.underWay = *puid;
+        }
+    }
+    return finished;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/patient/patient_change.h"
 
 #include <QSet>
@@ -17,13 +18,22 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 
 /// The same for a caller who tells why.
 [[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
-                                                            const QString &newPuid);
+                                                            const QString &newPuid,
+                                                            const ChangeLock::KeepWaiting &keepWaiting = {});
 
 /// Marks a patient's folder as deleted; a refusal, and nothing changed, when that is impossible. When a
 /// deleted patient has his identifier, he takes the next free one with him, as "1234-2".
-[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid);
+[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid,
+                                                         const ChangeLock::KeepWaiting &keepWaiting = {});
+
+struct FinishedRenamings {
+    bool hasFound = false;
+    QString underWay; ///< a patient whom another computer kept to itself all the time; empty for none
+};
 
 /// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
 /// lie under the old name in the new folder, one of `foldersWithout` a patient file of their own name, and
-/// get the new one now. True when any has been found.
-bool FinishRenamings(const QString &root, const QSet<QString> &gone, const QStringList &foldersWithout);
+/// get the new one now. Waits for another computer that is in the middle of it.
+FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,
+                                  const QStringList &foldersWithout,
+                                  const ChangeLock::KeepWaiting &keepWaiting = {});

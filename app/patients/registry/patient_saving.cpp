@@ -4,13 +4,14 @@
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/practitioner_files.h"
+#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/texts.h"
 
 #include <QDir>
-#include <QFileInfo>
 
 namespace
 {
@@ -33,17 +34,20 @@ bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
 
 /// Both steps or none.
 std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &puid,
-                                       const PatientChange &change)
+                                       const PatientChange &change,
+                                       const ChangeLock::KeepWaiting &keepWaiting)
 {
     const QString root = patient.patientRoot(), formerPuid = patient.GetPUID();
     if (puid == formerPuid)
-        return tryChangePatient(patient, change);
-    if (!QFileInfo::exists(patient.patientFile()))
-        return Refusal{whyPatientIsMissing(patient)};
-    if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, formerPuid, puid))
+        return tryChangePatient(patient, change, keepWaiting);
+    CSLDataPatient now(formerPuid, root);
+    const bool isThere = now.Load(true) == 0 || now.isUnreadable();
+    if (!isThere || isSomebodyElse(patient.info, now.info))
+        return Refusal{whyPatientIsMissing(patient), false, true};
+    if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, formerPuid, puid, keepWaiting))
         return refusal;
     patient.SetPUID(puid);
-    std::optional<Refusal> refusal = tryChangePatient(patient, change);
+    std::optional<Refusal> refusal = tryChangePatient(patient, change, keepWaiting);
     if (refusal) {
         RenamePatientFolder(root, puid, formerPuid);
         patient.SetPUID(formerPuid);
@@ -84,6 +88,27 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     return refusal ? refusal : registry.refusal();
 }
 
+std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write)
+{
+    const QString file = damaged.patientFile();
+    const ChangeLock lock(damaged.folder());
+    if (!lock)
+        return Refusal{formatText(Txt::PatientIsBusy, damaged.GetPUID()), true};
+    CSLDataPatient now(damaged.GetPUID(), damaged.patientRoot());
+    if (now.Load(true) == 0)
+        return std::nullopt;
+    if (!now.isUnreadable())
+        return Refusal{whyPatientIsMissing(damaged)};
+    try {
+        if (!damaged.isUnreadable() || !damaged.setAsideDamagedFile())
+            return Refusal{accessDenied(file)};
+        write();
+        return std::nullopt;
+    } catch (const FileError &error) { // the damaged one is still there
+        return Refusal{notWritten(error)};
+    }
+}
+
 PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress)
 {
     if (const std::optional<Refusal> refusal = CPUIDFinder(patient.patientRoot()).whyNotWritable())
@@ -115,7 +140,7 @@ PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &e
     std::optional<Refusal> refusal;
     const bool isListed = registry.Change(
         [&] {
-            refusal = renameAndChange(patient, edited.GetPUID(), change);
+            refusal = renameAndChange(patient, edited.GetPUID(), change, waitingWith(progress));
             isSaved = !refusal;
             if (isSaved && registry.ReplaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
                 registry.AddIdentity(CPUIDIdentity::of(patient));

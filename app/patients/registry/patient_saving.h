@@ -5,6 +5,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <optional>
 
 // Each keeps a patient's files and his entry in the registry in step. When it refuses, both are as they were.
@@ -12,6 +13,12 @@
 
 /// Files a patient whom nobody knows yet.
 [[nodiscard]] std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress = {});
+
+/// Puts another record in the place of a damaged one, which is kept beside it. `write` does so while the
+/// patient is locked, and may throw FileError. Writes nothing when his record can be read again: somebody has
+/// repaired it.
+[[nodiscard]] std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged,
+                                                          const std::function<void()> &write);
 
 struct PatientSaving {
     bool isSaved = false;

@@ -6,6 +6,8 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <thread>
+
 namespace
 {
 
@@ -53,21 +55,36 @@ RegistryFile::State parse(const QByteArray &bytes, const QString &path,
 
 } // namespace
 
+/// A server can refuse a file, or its rest, for a moment while another computer replaces it.
 RegistryFile::Content RegistryFile::read(const QString &path)
 {
+    constexpr int mostAttempts = 10;
+    constexpr std::chrono::milliseconds pause{20};
     Content content;
-    if (QFile file(path); file.open(QIODevice::ReadOnly)) {
-        content.stamp = ::stampOf(file);
-        content.bytes = CEncodedFile::scramble(file.readAll());
+    for (int attempt = 1; attempt <= mostAttempts; ++attempt) {
+        try {
+            QFile file(path);
+            content.bytes = CEncodedFile::scramble(readWholeFile(file));
+            content.stamp = ::stampOf(file);
+            content.state = parse(content.bytes, path, content.identities);
+            return content;
+        } catch (const FileError &error) {
+            if (error.cause == FileError::Cause::Missing)
+                return content;
+        }
+        std::this_thread::sleep_for(pause);
     }
-    content.state = parse(content.bytes, path, content.identities);
+    content.state = State::NotReadable;
     return content;
 }
 
 bool RegistryFile::holds(const QString &path, const QByteArray &bytes)
 {
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? CEncodedFile::scramble(file.readAll()) == bytes : bytes.isEmpty();
+    try {
+        return CEncodedFile(path).readAll() == bytes;
+    } catch (const FileError &error) {
+        return error.cause == FileError::Cause::Missing && bytes.isEmpty();
+    }
 }
 
 FileStamp RegistryFile::stampOf(const QString &path)

@@ -11,12 +11,12 @@
 namespace RegistryFile
 {
 
-enum class State { Sound, MissingOrDamaged, OtherVersion };
+enum class State { Sound, MissingOrDamaged, OtherVersion, NotReadable };
 
 struct Content {
     State state = State::MissingOrDamaged;
     std::vector<CPUIDIdentity> identities; ///< of a sound file
-    QByteArray bytes;                      ///< all of it; empty when there is none
+    QByteArray bytes;                      ///< all of it; empty when there is none or it cannot be read
     FileStamp stamp;
 };
 

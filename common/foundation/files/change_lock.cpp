@@ -52,6 +52,7 @@ ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting)
     m_file.setStaleLockTime(0);
     const bool canBeMade = QFileInfo(QFileInfo(path).path()).isWritable();
     m_isRefused = canBeMade && !waitForTurn(keepWaiting);
+    m_hadOwner = m_hadOwner && m_file.isLocked(); // else he stays there, however often one asks
     if (m_file.isLocked())
         m_touching.start();
 }
@@ -69,8 +70,10 @@ bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
     Steady::time_point unchangedSince = begin;
     FileStamp seen;
     int failures = 0;
+    m_hadOwner = FileStamp::of(m_file.fileName()).isFile;
     while (!m_file.tryLock()) {
         const QLockFile::LockError error = m_file.error();
+        m_hadOwner = m_hadOwner || error == QLockFile::LockFailedError;
         if (error == QLockFile::PermissionError ||
             (error == QLockFile::UnknownError && ++failures == mostFailures))
             return true; // none can be made

@@ -11,14 +11,6 @@
 namespace
 {
 
-/// Only when the system says so: a file that cannot be reached for any other reason still has its content.
-bool isMissing(const QString &path)
-{
-    std::error_code error;
-    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
-    return status.type() == std::filesystem::file_type::not_found;
-}
-
 FileError notOpened(const QFile &file)
 {
     const QString path = file.fileName();
@@ -32,14 +24,26 @@ FileError::FileError(QString path, Cause cause, const QString &reason)
 {
 }
 
+bool isMissing(const QString &path)
+{
+    std::error_code error;
+    const auto status = std::filesystem::status(QFile::encodeName(path).toStdString(), error);
+    return status.type() == std::filesystem::file_type::not_found;
+}
+
 QByteArray readWholeFile(const QString &path)
 {
     QFile file(path);
+    return readWholeFile(file);
+}
+
+QByteArray readWholeFile(QFile &file)
+{
     if (!file.open(QIODevice::ReadOnly))
         throw notOpened(file);
     const QByteArray bytes = file.readAll();
     if (file.error() != QFileDevice::NoError || bytes.size() < file.size()) // a failure midway sets no error
-        throw FileError(path, FileError::Cause::Other, file.errorString());
+        throw FileError(file.fileName(), FileError::Cause::Other, file.errorString());
     return bytes;
 }
 

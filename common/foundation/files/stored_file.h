@@ -6,6 +6,8 @@
 #include <functional>
 #include <stdexcept>
 
+class QFile;
+
 /// A file that could not be opened, read or written. A failed write leaves the old file untouched.
 class FileError : public std::runtime_error
 {
@@ -18,8 +20,13 @@ public:
     const Cause cause;
 };
 
+/// Only when the system says so: a file that cannot be reached for any other reason still has its content.
+bool isMissing(const QString &path);
+
 /// The whole content of a file; throws FileError.
 QByteArray readWholeFile(const QString &path);
+/// Leaves the file open.
+QByteArray readWholeFile(QFile &file);
 
 /// The same as a text: as its byte order mark says, else UTF-8, or Windows-1252 where it is none, as older
 /// programs wrote it.

@@ -1,9 +1,9 @@
 #include "common/foundation/patient/patient_change.h"
 
-#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 
@@ -12,16 +12,20 @@
 namespace
 {
 
-std::optional<Refusal> changeOnDisk(CSLDataPatient &stored, const PatientChange &change)
+std::optional<Refusal> changeOnDisk(const CSLDataPatient &known, CSLDataPatient &stored,
+                                    const PatientChange &change, const ChangeLock::KeepWaiting &keepWaiting)
 {
+    const auto gone = [&] { return Refusal{whyPatientIsMissing(stored), false, true}; };
     if (stored.folder().isEmpty())
-        return Refusal{whyPatientIsMissing(stored)};
-    const ChangeLock lock(stored.folder());
+        return gone();
+    const ChangeLock lock(stored.folder(), keepWaiting);
     if (!lock)
         return Refusal{formatText(Txt::PatientIsBusy, stored.GetPUID()), true};
     if (stored.Load(true) != 0)
-        return Refusal{stored.isUnreadable() ? formatText(Txt::UnableToOpenFile, stored.patientFile())
-                                             : whyPatientIsMissing(stored)};
+        return stored.isUnreadable() ? Refusal{formatText(Txt::UnableToOpenFile, stored.patientFile())}
+                                     : gone();
+    if (isSomebodyElse(known.info, stored.info))
+        return gone();
     change(stored);
     try {
         stored.store();
@@ -33,10 +37,11 @@ std::optional<Refusal> changeOnDisk(CSLDataPatient &stored, const PatientChange 
 
 } // namespace
 
-std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change)
+std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
+                                        const ChangeLock::KeepWaiting &keepWaiting)
 {
     CSLDataPatient stored(patient.GetPUID(), patient.patientRoot());
-    if (std::optional<Refusal> refusal = changeOnDisk(stored, change))
+    if (std::optional<Refusal> refusal = changeOnDisk(patient, stored, change, keepWaiting))
         return refusal;
     const bool isNews = stored.hadDamagedCompanion() && !patient.hadDamagedCompanion();
     patient = std::move(stored);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/foundation/files/change_lock.h"
+
 #include <QString>
 
 #include <functional>
@@ -11,6 +13,7 @@ class CSLDataPatient;
 struct Refusal {
     QString sentence;    ///< for the user; empty when he has stopped it himself
     bool isBusy = false; ///< another computer was working on it: the next attempt may succeed
+    bool isGone = false; ///< the patient, or the folder of all: what was just written there is out of reach
 
     operator const QString &() const { return sentence; }
 };
@@ -23,11 +26,13 @@ using PatientChange = std::function<void(CSLDataPatient &stored)>;
 /// The one way to change a patient who is on disk, where another computer may have changed him since he was
 /// loaded: reads him again, applies `change` and saves. `patient` then is the saved record, so what was set
 /// in it alone is gone. False, with `patient` as it was, when his file has gone or cannot be read or written,
-/// or another computer kept it to itself; the user has then been told.
+/// when somebody else has his identifier by now, or another computer kept it to itself; the user has then
+/// been told.
 bool changePatient(CSLDataPatient &patient, const PatientChange &change);
 
 /// The same for a caller who tells of a refusal himself, or not at all.
-[[nodiscard]] std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change);
+[[nodiscard]] std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
+                                                      const ChangeLock::KeepWaiting &keepWaiting = {});
 
 /// The sentence for a patient whose file is missing: he has gone, or the folder of all patients has.
 QString whyPatientIsMissing(const CSLDataPatient &patient);

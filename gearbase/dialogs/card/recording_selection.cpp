@@ -4,6 +4,7 @@
 #include "common/controls/lists/column_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QFileDialog>
@@ -134,6 +135,7 @@ bool CDlgOxyFileSelect::Update_Data()
 /// True also when the user did not want to wait.
 bool CDlgOxyFileSelect::scan()
 {
+    const HeldMessages messages; // until the box has gone
     QProgressDialog box(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, this);
     box.setWindowTitle(text(Txt::KVO));
     box.setWindowModality(Qt::WindowModal);

@@ -3,6 +3,7 @@
 #include "app/shell/main_window.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_root.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
@@ -75,10 +76,11 @@ public:
         pressInNextBox("ok");
         pressSave();
     }
+    void pressDelete() { m_window.findChild<QAbstractButton *>("deletePatient")->click(); }
     void remove()
     {
         pressInNextBox("ok");
-        m_window.findChild<QAbstractButton *>("deletePatient")->click();
+        pressDelete();
     }
     void note(
         const QString &typed, const Deed &meanwhile = [] {})
@@ -166,15 +168,21 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
     // B acts when A has the patient in hand.
     const Deed phone = [&] { b->edit("P1", "home.phone", "555"); }, note = [&] { b->note("B's"); },
                download = [&] { b->file("NEW", "P1"); }, identifier = [&] { b->edit("P1", "puid", "P3"); },
-               otherPatient = [&] { b->edit("P2", "lastName", "Morel"); };
+               otherPatient = [&] { b->edit("P2", "lastName", "Morel"); }, toAnother = [&] {
+                   b->edit("P1", "puid", "P3");
+                   makePatient(root, "P1", "Petit", "Anne", {1971, 1, 1, 0, 0, 0});
+                   CPUIDFinder(root).LoadAndMatchFolders();
+               };
     using Act = std::function<void(const Deed &meanwhile)>;
     const Act history = [&](const Deed &meanwhile) { meanwhile(), a->show(Page::History); },
               laterNote = [&](const Deed &meanwhile) { meanwhile(), a->note("A's"); },
               openNote = [&](const Deed &meanwhile) { a->note("A's", meanwhile); },
               name = [&](const Deed &meanwhile) { a->edit("P1", "lastName", "Roux", meanwhile); },
               renaming = [&](const Deed &meanwhile) { a->edit("P1", "puid", "P0", meanwhile); },
-              filing = [&](const Deed &meanwhile) { a->file("OLD", "P1", meanwhile); };
+              filing = [&](const Deed &meanwhile) { a->file("OLD", "P1", meanwhile); },
+              removal = [&](const Deed &meanwhile) { meanwhile(), a->pressDelete(); };
     const char *const renamed = "P2 Martin OLD, P3 Dupont";
+    const char *const passedOn = "P1 Petit, P2 Martin OLD, P3 Dupont"; // the identifier, to a newcomer
     const struct {
         Act ofA;
         Deed ofB;
@@ -197,6 +205,13 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
         {filing, phone, "P1 Dupont 555 OLD *, P2 Martin"},
         {filing, [&] { b->edit("P2", "puid", "P4"); }, "P1 Dupont OLD *, P4 Martin"},
         {filing, identifier, renamed},
+        {history, toAnother, passedOn},
+        {laterNote, toAnother, passedOn},
+        {openNote, toAnother, passedOn},
+        {name, toAnother, passedOn},
+        {renaming, toAnother, passedOn},
+        {filing, toAnother, passedOn},
+        {removal, toAnother, passedOn},
     };
     for (const auto &meeting : meetings) {
         SCOPED_TRACE(&meeting - meetings);
@@ -204,7 +219,8 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
         meeting.ofA(meeting.ofB);
         EXPECT_EQ(onDisk(), meeting.afterwards);
         const std::vector refusal{formatText(Txt::PatientHasGone, "P1")};
-        EXPECT_EQ(notifier->messages(), meeting.afterwards == renamed ? refusal : std::vector<QString>());
+        const bool isRefused = meeting.afterwards == renamed || meeting.afterwards == passedOn;
+        EXPECT_EQ(notifier->messages(), isRefused ? refusal : std::vector<QString>());
     }
 }
 
@@ -333,9 +349,14 @@ TEST_F(SharedRoot, BelievesThePatientsFileRatherThanANewerRegistry)
     CPUIDFinder stale(root);
     ASSERT_EQ(stale.Load(), 0);
     ASSERT_TRUE(makePatient(root, "P2", "Stranger"));
+    CSLDataPatient stranger("P2", root);
+    ASSERT_TRUE(changePatient(
+        stranger, [](auto &stored) { stored.SetCurrentDevice(DeviceType::Auto2700, "OTHER", false); }));
     QTest::qSleep(30);
     ASSERT_EQ(stale.Save(), 0);
     EXPECT_EQ(a->file("OLD", {}), FilingResult::Cancelled) << "the device is nobody's";
+    EXPECT_EQ(a->file("OLD", "P1"), FilingResult::Filed);
+    EXPECT_EQ(onDisk(), "P1 Dupont OLD *, P2 Stranger OTHER");
 }
 
 TEST_F(SharedRoot, FilesWithAPatientWhoseRenamingWasCutShort)

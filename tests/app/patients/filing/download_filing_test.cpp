@@ -1,6 +1,7 @@
 #include "app/patients/filing/download_filing.h"
 
 #include "app/patients/filing/device_data_file.h"
+#include "app/patients/registry/patient_renaming.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
 #include "tests/app/patients/downloads.h"
@@ -46,12 +47,19 @@ public:
     {
         shown = identity.puid;
     }
+    Progress progress() override
+    {
+        if (meanwhile)
+            meanwhile();
+        return {};
+    }
 
     bool acceptsHolder = false;
     std::deque<Answer> choices;
     std::deque<QString> identifiers;
     QString shown;
     std::vector<QString> notes;
+    std::function<void()> meanwhile; ///< before each step that may take a while
 
 private:
     template <typename T>
@@ -170,6 +178,8 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         SCOPED_TRACE(&test - cases);
         startAgain();
         makeFile(root + "/UNREADABLE_KV/UNREADABLE.kv1", "damaged");
+        makePatient(root, "P0", "Without a device");
+        CPUIDFinder(root).LoadAndMatchFolders();
         const auto before = contentOf(root);
         answers.acceptsHolder = test.acceptsHolder;
         answers.choices = test.choices;
@@ -472,6 +482,27 @@ TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
         auto after = otherFiles();
         std::erase_if(after, [](const auto &file) { return file.first.endsWith(".kv2"); });
         EXPECT_EQ(after, before);
+    }
+}
+
+TEST_F(DownloadFiling, HasFiledNothingWhenThePatientGoesBeforeItsEnd)
+{
+    const std::function<void()> deleted = [this] {
+        if (!dataFiles().empty())
+            (void)CSLDataPatient("P1", root).MarkAsDeleted();
+    };
+    const std::function<void()> renamed = [this] { // and his identifier given to another
+        if (answers.shown == "P1" && RenamePatientFolder(root, "P1", "P9"))
+            makePatient(root, "P1", "Petit", "Anne", {});
+    };
+    for (const auto &[meanwhile, files] : {std::pair(deleted, QStringList("####P1_KV/P1_202404011405.kv2")),
+                                           std::pair(renamed, QStringList())}) {
+        startAgain();
+        answers.acceptsHolder = true;
+        answers.meanwhile = meanwhile;
+        EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::Failed) << "the device would be erased";
+        EXPECT_EQ(dataFiles(), files);
+        EXPECT_EQ(notifier->messages(), std::vector{formatText(Txt::PatientHasGone, QString("P1"))});
     }
 }
 

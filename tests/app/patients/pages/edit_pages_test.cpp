@@ -10,6 +10,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QtTest>
 #include <gtest/gtest.h>
 
@@ -226,6 +227,23 @@ TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)
     save({"ok", "ok"});
     EXPECT_EQ(stored("PAT00000001")->info.firstName, "Marie");
     EXPECT_EQ(stored("PAT00000001")->device().serialNumber, "SIM1") << "the list knows it";
+    EXPECT_EQ(QDir(root + "/PAT00000001_KV").entryList({"*damaged*"}).size(), 1);
+
+    // Another computer has repaired it when the question is answered.
+    const QByteArray sound = readWholeFile(file);
+    makeFile(file, "damaged");
+    edit();
+    type("home.town", "Lyon");
+    onNextBox([&](QDialog &confirmation) {
+        onNextBox([&](QDialog &question) {
+            makeFile(file, sound);
+            question.findChild<QPushButton *>("ok")->click();
+        });
+        confirmation.findChild<QPushButton *>("ok")->click();
+    });
+    save();
+    EXPECT_EQ(stored("PAT00000001")->info.firstName, "Marie") << "which no list knows";
+    EXPECT_EQ(stored("PAT00000001")->info.home.town, "Lyon");
     EXPECT_EQ(QDir(root + "/PAT00000001_KV").entryList({"*damaged*"}).size(), 1);
 }
 

@@ -127,19 +127,20 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
     EXPECT_EQ(listed(), "PAT2 PAT3");
     EXPECT_EQ(shell.document().patient(), nullptr);
 
-    // His identifier can be given again, and that patient deleted, too.
+    // His identifier can be given again, and that patient deleted, too. "PAT1-2" lives.
+    ASSERT_TRUE(makePatient(root, "PAT1-2", "Simon"));
     for (const char *name : {"Roux", "Petit"}) {
         ASSERT_TRUE(makePatient(root, "PAT1", name));
         view.selectPatient("PAT1");
         pressInNextBox("ok");
         view.deletePatient();
-        EXPECT_EQ(listed(), "PAT2 PAT3");
+        EXPECT_EQ(listed(), "PAT2 PAT3 PAT1-2");
     }
     view.showPage(Page::DeletedPatients);
     QStringList deleted;
     for (const CSmartList2Row &row : find<CSmartList2Ctrl>("deletedPatients").rows())
         deleted += row.GetCell(0)->GetCellStr() + row.GetRowID();
-    EXPECT_EQ(deleted, QStringList({"Roux####PAT1-2", "Petit####PAT1-3", "Durand####PAT1"}));
+    EXPECT_EQ(deleted, QStringList({"Roux####PAT1-3", "Petit####PAT1-4", "Durand####PAT1"}));
 }
 
 TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)

@@ -46,3 +46,13 @@ TEST(CopyMatching, TellsWhetherTwoRecordsAreOnePatient)
             << source.puid.toStdString() << ' ' << source.GetDisplayName().toStdString() << " / "
             << known.puid.toStdString() << ' ' << known.GetDisplayName().toStdString();
 }
+
+TEST(CopyMatching, LeavesAKnownPatientToHimself)
+{
+    const CMyOleDateTime born(1960, 5, 17, 0, 0, 0);
+    const CPUIDIdentity himself{"D7", "Marie", "Durand", born, {}, {}},
+        another{"D8", "Marie", "Durand", born, {}, {}};
+    CopyMatcher matcher({another, himself}, {himself});
+    EXPECT_EQ(matcher.MatchCopyTarget(another, {}).kind, CopyTarget::Kind::NewPatient);
+    EXPECT_EQ(matcher.MatchCopyTarget(himself, {}).puid, "D7");
+}

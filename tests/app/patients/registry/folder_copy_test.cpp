@@ -3,10 +3,12 @@
 #include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
 #include <QSet>
+#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -236,10 +238,14 @@ TEST_F(CopyingPatients, LeavesADeviceToWhoeverReceivedItLast)
         int knownSince, otherSince; ///< other: Q, who holds S1 in the target; 0 for nobody
         const char *expected;       ///< P's and Q's
     } cases[] = {
-        {"new, Q later", 3, nullptr, 0, 5, "|S1"},         {"new, Q earlier", 3, nullptr, 0, 2, "S1|"},
-        {"new, same day", 3, nullptr, 0, 3, "|S1"},        {"known, changed later", 3, "S2", 4, 0, "S2|"},
-        {"known, earlier", 3, "S2", 2, 0, "S1|"},          {"known, given back later", 3, "", 4, 0, "|"},
+        {"new, Q later", 3, nullptr, 0, 5, "|S1"},
+        {"new, Q earlier", 3, nullptr, 0, 2, "S1|"},
+        {"new, same day", 3, nullptr, 0, 3, "|S1"},
+        {"known, changed later", 3, "S2", 4, 0, "S2|"},
+        {"known, earlier", 3, "S2", 2, 0, "S1|"},
+        {"known, given back later", 3, "", 4, 0, "|"},
         {"known, earlier, Q later", 3, "S2", 2, 4, "|S1"},
+        {"known, earlier, Q the same day", 3, "S2", 2, 3, "|S1"},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -269,6 +275,38 @@ TEST_F(CopyingPatients, LeavesADeviceToWhoeverReceivedItLast)
             EXPECT_EQ(listed, stored);
         }
     }
+}
+
+TEST_F(CopyingPatients, ListsWhatItHasChangedAlthoughAnotherComputerSavesTheListMeanwhile)
+{
+    const CMyOleDateTime now = CMyOleDateTime::GetTickCount();
+    for (const QString &root : {source, target}) {
+        ASSERT_TRUE(makePatient(root, "P", "Durand"));
+        CSLDataPatient patient("P", root);
+        ASSERT_TRUE(changePatient(patient, [&](CSLDataPatient &stored) {
+            stored.info.home.town = root;
+            stored.setDevice({DeviceType::Auto2700, root.right(6), root == source ? now : someBirthDate});
+        }));
+    }
+    ASSERT_TRUE(makePatient(source, "Q", "Petit")); // so that somebody comes after P
+    CPUIDFinder theirs(target);
+    ASSERT_EQ(theirs.Load(), 0);
+    const Progress progress{[&](auto, auto) {
+                                QThread::msleep(10); // by the clock of the disk their list is newer
+                                theirs.Save();
+                            },
+                            {}};
+    FolderCopy copy(source, target);
+    ASSERT_TRUE(copy.FindPatients({"P", "Q"}));
+    copy.ChooseTargets({});
+    copy.CopyPatients(progress);
+    CPUIDFinder shown(target);
+    ASSERT_EQ(shown.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(shown.identities().at(0).serialNumber, "source");
+    ASSERT_EQ(theirs.Load(), 0);
+    copy.TakeOverEntries(progress);
+    ASSERT_EQ(shown.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(shown.identities().at(0).town, source);
 }
 
 TEST_F(CopyingPatients, LeavesADeviceWithItsHolderWhenAnOlderDamagedRecordNamesIt)
@@ -301,6 +339,9 @@ TEST_F(CopyingPatients, LeavesADeviceWithItsHolderWhenAnOlderDamagedRecordNamesI
 TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
 {
     ASSERT_TRUE(makePatient(source, "PAT00000001", "Durand") && makePatient(source, "PAT00000002", "Petit"));
+    CSLDataPatient holder("PAT00000001", source);
+    ASSERT_TRUE(changePatient(
+        holder, [](auto &stored) { stored.SetCurrentDevice(DeviceType::Auto2700, "S1", false); }));
     ASSERT_EQ(CPUIDFinder(source).RebuildFromFolders(), 0);
     makeFile(source + "/PAT00000001_KV/PAT00000001.kv1", "damaged");
     makeFile(source + "/PAT00000003_KV/PAT00000003.kv1", "damaged, and in no list");
@@ -323,7 +364,14 @@ TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
     CSLDataPatient restored("PAT00000001", source);
     ASSERT_EQ(restored.Load(), 0);
     EXPECT_EQ(restored.info.lastName, "Durand");
-    EXPECT_EQ(readWholeFile(source + "/PAT00000001_KV/PAT00000001.kv1.damaged"), "damaged");
+    EXPECT_EQ(restored.device().serialNumber, "S1") << "the list knows it";
+    const QString record = source + "/PAT00000001_KV/PAT00000001.kv1";
+    EXPECT_EQ(readWholeFile(record + ".damaged"), "damaged");
+
+    // One that cannot be opened may be sound.
+    ASSERT_TRUE(QFile::remove(record) && QFile::link(record, record));
+    copyBetween(target, source, {"PAT00000004"}, SamePatient::No);
+    EXPECT_TRUE(QFileInfo(record).isSymLink());
 }
 
 TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
@@ -460,6 +508,20 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
     }
 }
 
+TEST_F(CopyingPatients, PutsNobodyIntoAFolderThatAnotherComputerHasMadeMeanwhile)
+{
+    ASSERT_TRUE(makePatient(source, "A", "Durand"));
+    makeFile(source + "/A_KV/A_202401010000.kv2");
+    FolderCopy copy(source, target);
+    ASSERT_TRUE(copy.FindPatients({"A"}));
+    copy.ChooseTargets({});
+    ASSERT_TRUE(makePatient(target, "A", "Petit"));
+    const auto before = contentOf(target + "/A_KV");
+    copy.CopyPatients();
+    EXPECT_EQ(contentOf(target + "/A_KV"), before);
+    EXPECT_EQ(copy.errors().back().GetMsg().section('\n', 1), "Durand , Marie (A)");
+}
+
 TEST_F(CopyingPatients, KeepsWhatSomebodyStoresBeforeTheUserStops)
 {
     for (const QString stored : {"A_202501010000.kv2", "A.kv1"}) {
@@ -477,6 +539,17 @@ TEST_F(CopyingPatients, KeepsWhatSomebodyStoresBeforeTheUserStops)
         ASSERT_TRUE(QFileInfo::exists(target + "/A_KV/" + stored));
         EXPECT_EQ(readWholeFile(target + "/A_KV/" + stored), "stored at another computer");
     }
+
+    // He is about to.
+    QDir(target + "/A_KV").removeRecursively();
+    std::optional<LockedElsewhere> other;
+    std::stop_source stop;
+    const auto lockAndStop = [&](std::size_t, std::size_t) {
+        if (QFileInfo::exists(target + "/A_KV/A.kv3") && stop.request_stop())
+            other.emplace(target + "/A_KV");
+    };
+    copy({"A"}, SamePatient::Yes, {lockAndStop, stop.get_token()});
+    EXPECT_TRUE(QFileInfo::exists(target + "/A_KV/A.kv1"));
 }
 
 TEST_F(CopyingPatients, TakesTheRootWhenAPatientsFolderWasChosen)

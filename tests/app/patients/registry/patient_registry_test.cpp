@@ -3,6 +3,7 @@
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/patients/registry/remembered_status.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -86,6 +87,24 @@ TEST_F(PatientRegistry, NeverWritesBackAListOfAnotherVersion)
     EXPECT_TRUE(notifier->messages()[0].contains("not compatible"));
 }
 
+TEST_F(PatientRegistry, NeverWritesBackAListThatCannotBeRead)
+{
+    ASSERT_TRUE(makePatient(root, "A", "A") && makePatient(root, "B", "B"));
+    CPUIDFinder registry(root);
+    ASSERT_EQ(registry.Load(), 0);
+    makeFile(root + "/B_KV/B.kv1", "damaged"); // only the list knows him
+    const QString list = registry.listFile(), kept = home.file("kept");
+    ASSERT_TRUE(QFile::rename(list, kept) && QFile::link(list, list)); // the system cannot say what it is
+    EXPECT_EQ(registry.LoadAndMatchFolders(), -1);
+    EXPECT_FALSE(registry.Change([] { return true; }));
+    EXPECT_EQ(registry.refusal()->sentence, formatText(Txt::AccessToFileIsDenied, list));
+    EXPECT_EQ(puidsOf(registry.identities()), "A B");
+    EXPECT_TRUE(QFileInfo(list).isSymLink());
+    ASSERT_TRUE(QFile::remove(list) && QFile::rename(kept, list));
+    EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(puidsOf(registry.identities()), "A B");
+}
+
 TEST_F(PatientRegistry, FollowsTheFoldersAndKeepsAChosenOrder)
 {
     for (const char *puid : {"A", "B", "C"})
@@ -134,6 +153,13 @@ TEST_F(PatientRegistry, FinishesARenamingThatWasCutShort)
     makeFile(root + "/Copy of B_KV/B.kv1");
 
     CPUIDFinder shown(root);
+    {
+        const LockedElsewhere other(root + "/A_KV"); // still at it
+        int asked = 0;
+        EXPECT_EQ(shown.LoadAndMatchFolders({[&](auto, auto total) { asked += total == 100; }, {}}), -1);
+        EXPECT_GT(asked, 0) << "the user sees that he waits";
+        EXPECT_EQ(puidsOf(shown.identities()), "A B") << "only the list tells whose the files are";
+    }
     EXPECT_EQ(shown.LoadAndMatchFolders(), 0);
     EXPECT_EQ(puidsOf(shown.identities()), "B New");
     EXPECT_EQ(QDir(root + "/New_KV").entryList(QDir::Files),
@@ -167,6 +193,23 @@ TEST_F(PatientRegistry, KeepsWhatAnotherComputerSavesWhileItLooksThroughTheFolde
     ASSERT_EQ(shown.Load(), 0);
     for (const CPUIDIdentity &patient : shown.identities())
         EXPECT_EQ(patient.lastName, "New") << patient.puid.toStdString();
+}
+
+TEST_F(PatientRegistry, ReadsWhatAnotherComputerHasChangedBeforeItDied)
+{
+    ASSERT_TRUE(makePatient(root, "A", "Former"));
+    CPUIDFinder mine(root);
+    ASSERT_EQ(mine.Load(), 0);
+    const LockedElsewhere other(mine.listFile(), {std::chrono::seconds(10), std::chrono::milliseconds(100)});
+    bool isChanged = false;
+    const auto changeRecord = [&](std::size_t, std::size_t total) {
+        if (total == 10'000 && !isChanged) // the matching is over
+            isChanged = makePatient(root, "A", "New");
+    };
+    ASSERT_TRUE(mine.Change([] { return true; }, {changeRecord, {}}));
+    ASSERT_TRUE(isChanged);
+    ASSERT_EQ(mine.Load(), 0);
+    EXPECT_EQ(mine.identities().at(0).lastName, "New");
 }
 
 TEST_F(PatientRegistry, TellsIdentifiersApartThatDifferInCase)
