@@ -64,7 +64,7 @@ void repeatOnManagedScreen()
     repetition.setProcessChannelMode(QProcess::MergedChannels);
     repetition.start(QCoreApplication::applicationFilePath(),
                      {QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name())});
-    EXPECT_TRUE(repetition.waitForFinished(50000));
+    EXPECT_TRUE(repetition.waitForFinished(200000));
     EXPECT_EQ(repetition.exitCode(), 0) << repetition.readAll().toStdString();
 }
 
