@@ -67,13 +67,15 @@ void CQDVDialog::accept()
 
 void CQDVDialog::setVisible(bool visible)
 {
+    const bool hasOwnSize = testAttribute(Qt::WA_Resized);
     if (visible && !isVisible()) {
         ensurePolished(); // sizes depend on the style
         keepButtonsOnScreen();
-        if (testAttribute(Qt::WA_Resized))
-            resize(size().boundedTo(roomFor(*this)));
+        // Qt would give a dialog without a size of its own no more than two thirds of the screen.
+        resize((hasOwnSize ? size() : sizeHint()).boundedTo(roomFor(*this)));
     }
     QDialog::setVisible(visible);
+    setAttribute(Qt::WA_Resized, hasOwnSize); // its content may need another size the next time
 }
 
 void CQDVDialog::keepButtonsOnScreen()

@@ -62,7 +62,7 @@ CSetProviderDataDlg::CSetProviderDataDlg(const CIniMgr::Provider &provider, cons
     layout->addWidget(note);
     layout->addLayout(groups, 1);
     layout->addWidget(addButtons());
-    resize(680, 400);
+    setMinimumWidth(680);
     showLogo(provider.logoFile);
     m_name->setFocus();
 }

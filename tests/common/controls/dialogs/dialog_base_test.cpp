@@ -1,6 +1,7 @@
 #include "common/controls/dialogs/dialog_base.h"
 
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QSignalSpy>
@@ -82,4 +83,13 @@ TEST(Dialogs, ReturnPressesTheButtonWithTheFocusAndNoOther)
         EXPECT_EQ(pressed.size(), 1);
         EXPECT_EQ(form.isVisible(), ok == Txt{}) << "only a default button is pressed from a field";
     }
+}
+
+TEST(Dialogs, NothingIsCutWhileTheScreenHasRoom)
+{
+    Form form;
+    for (int i = 0; i < 3; ++i)
+        static_cast<QVBoxLayout *>(form.layout())->insertWidget(0, new QPlainTextEdit);
+    form.show();
+    EXPECT_EQ(form.size(), form.sizeHint());
 }

@@ -11,6 +11,7 @@
 #include "tests/support/stored_night.h"
 
 #include <QFileDialog>
+#include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTimer>
 
@@ -46,6 +47,7 @@ protected:
         connectLink();
         ASSERT_TRUE(QTest::qWaitFor([this] { return isReady(); }, patience));
         device.forgetFrames();
+        view->ensureWidgetVisible(control<QWidget>(button));
         click(button);
     }
     CDisplaySessionView *page() const { return control<CDisplaySessionView>("sessionPage"); }
@@ -196,7 +198,9 @@ TEST_P(SessionPage, FollowsTheSessionInProgressRoundTheEndOfTheRing)
     description.sessions = {};
     description.ringStart = 1900;
     description.running = night(6, 5);
+    view->resize(600, 700);
     open("currentSession");
+    EXPECT_EQ(view->horizontalScrollBar()->value(), 0);
     const auto reaches = [this](unsigned minutes) {
         return QTest::qWaitFor(
             [&] { return page()->session() && page()->session()->Get1mnBlocNumber() == minutes; }, patience);
