@@ -363,16 +363,16 @@ FilingResult Filing::fileData()
     CMyOleDateTime date = m_download.GetDownloadDateTime();
     if (!date.isSet())
         date = Clock::now();
-    const auto pathAt = [&](const CMyOleDateTime &minute) {
-        return m_patient->folder() + '/' + m_identity.puid + minute.Format("_%Y%m%d%H%M") +
-               g_ExtDeviceDataFile;
-    };
-    while (QFileInfo::exists(pathAt(date)))
-        date += CMyOleDateTimeSpan(0, 0, 1, 0);
-    const QString path = pathAt(date);
+    QString path;
     try {
-        if (!SaveDataFile(m_download, m_identity.puid, path))
-            return accessDenied(path);
+        for (bool isSaved = false; !isSaved; date += CMyOleDateTimeSpan(0, 0, 1, 0)) {
+            path = m_patient->folder() + '/' + m_identity.puid + date.Format("_%Y%m%d%H%M") +
+                   g_ExtDeviceDataFile;
+            if (QFileInfo::exists(path))
+                continue;
+            const ChangeLock lock(path); // another computer may be filing for him at this moment
+            isSaved = lock && SaveDataFile(m_download, m_identity.puid, path);
+        }
     } catch (const FileError &error) {
         return failed(notWritten(error));
     }

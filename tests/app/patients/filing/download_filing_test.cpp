@@ -258,11 +258,16 @@ TEST_F(DownloadFiling, KeepsEveryDataFileThatIsThere)
     ASSERT_EQ(file(readDevice(usedDevice(5), CMyOleDateTime::invalid())), FilingResult::Filed);
     Clock::reset();
     EXPECT_EQ(document.dataFileName(), "P1_202404011407.kv2");
+    {
+        const LockedElsewhere other(root + "/P1_KV/P1_202404011408.kv2"); // it files for him, too
+        ASSERT_EQ(file(readDevice(usedDevice(6))), FilingResult::Filed);
+    }
+    EXPECT_EQ(document.dataFileName(), "P1_202404011409.kv2");
     EXPECT_EQ(readWholeFile(root + "/P1_KV/P1_202404011405.kv2"), first.at("P1_KV/P1_202404011405.kv2"));
 
     CSLDataPatient patient("P1", root);
     ASSERT_EQ(patient.Load(), 0);
-    EXPECT_EQ(patient.downloads().size(), 3U);
+    EXPECT_EQ(patient.downloads().size(), 4U);
 }
 
 namespace
