@@ -258,8 +258,10 @@ void CSelectAnalysisPeriode::choosePeriod()
 {
     if (hasPeriod())
         return emit periodChosen();
-    MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
-    (m_start->date() ? m_end : m_start)->setFocus();
+    DateField *wrong = m_start->date() ? m_end : m_start;
+    MsgDlg(this).DoModal(Txt::Warning,
+                         wrong->isOutsideRange() ? Txt::NoDataAvailable : Txt::IncorrectDateHour);
+    wrong->setFocus();
 }
 
 void CSelectAnalysisPeriode::UpdateDayCount()

@@ -8,7 +8,6 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
-#include "common/controls/widgets/labels.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/texts/notifier.h"
@@ -25,6 +24,22 @@ namespace
 
 constexpr int linesPerPage = 28, pictureSize = 32;
 const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath");
+
+/// Breaks on a narrow page: two lines are no higher than the buttons beside them. A height that depends on
+/// the width would make the page scroll, which then gives its lists all that they could use.
+class Explanation : public QLabel
+{
+public:
+    Explanation() : QLabel(::text(Txt::UseThisInterfaceToSafelyCopyPatients))
+    {
+        setFont(look::font(look::smallText));
+        setWordWrap(true);
+        QPalette colors = palette();
+        colors.setColor(QPalette::WindowText, look::accent);
+        setPalette(colors);
+    }
+    bool hasHeightForWidth() const override { return false; }
+};
 
 QLabel *newPicture(const QPixmap &picture)
 {
@@ -61,8 +76,7 @@ CopyPage::CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
     layout->setSpacing(look::margin);
     auto *top = new QHBoxLayout;
     top->setSpacing(look::gap);
-    top->addWidget(buildHeading());
-    top->addStretch(1);
+    top->addWidget(buildHeading(), 1);
     m_commands = buildCommands();
     top->addWidget(m_commands);
     layout->addLayout(top);
@@ -91,9 +105,7 @@ QWidget *CopyPage::buildHeading()
     layout->setSpacing(look::gap);
     layout->addWidget(
         newPicture(icon("copy-patients").pixmap(QSize(pictureSize, pictureSize), devicePixelRatio())));
-    auto *explanation = new CSmartText(text(Txt::UseThisInterfaceToSafelyCopyPatients));
-    explanation->ChangeFont(1);
-    layout->addWidget(explanation);
+    layout->addWidget(new Explanation, 1);
     return heading;
 }
 

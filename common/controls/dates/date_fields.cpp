@@ -13,6 +13,17 @@
 
 #include <algorithm>
 
+namespace
+{
+
+std::optional<QDate> typedDay(const QString &text)
+{
+    const std::optional<CMyOleDateTime> typed = readDate(text);
+    return typed ? std::optional(calendarDay(*typed)) : std::nullopt;
+}
+
+} // namespace
+
 void EntryField::focusInEvent(QFocusEvent *event)
 {
     QLineEdit::focusInEvent(event);
@@ -58,9 +69,14 @@ void DateField::setDate(const QDate &date)
 
 std::optional<QDate> DateField::date() const
 {
-    const std::optional<CMyOleDateTime> typed = readDate(text());
-    const QDate day = typed ? calendarDay(*typed) : QDate();
-    return typed && day >= m_first && day <= m_last ? std::optional(day) : std::nullopt;
+    const std::optional<QDate> typed = typedDay(text());
+    return typed && isInRange(*typed) ? typed : std::nullopt;
+}
+
+bool DateField::isOutsideRange() const
+{
+    const std::optional<QDate> typed = typedDay(text());
+    return typed && !isInRange(*typed);
 }
 
 void DateField::enter(const QDate &date)

@@ -38,6 +38,8 @@ public:
     /// The same for the user's choice: tells of it.
     void enter(const QDate &date);
     std::optional<QDate> date() const;
+    /// A date is typed, but outside the range.
+    bool isOutsideRange() const;
 
 signals:
     /// Chosen, stepped, or typed and left; there may be none.
@@ -48,6 +50,7 @@ protected:
 
 private:
     void openCalendar();
+    bool isInRange(const QDate &date) const { return date >= m_first && date <= m_last; }
 
     QDate m_first{1900, 1, 1}, m_last{2099, 12, 31};
 };

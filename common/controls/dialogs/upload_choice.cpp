@@ -65,7 +65,8 @@ bool CDlgSendToServer::takeBack()
 {
     if (GetServerSendingMode() != SVR_SENDING_MODE::SinceDate || m_date->date())
         return true;
-    MsgDlg(this).DoModal(Txt::Warning, Txt::IncorrectDateHour);
+    MsgDlg(this).DoModal(Txt::Warning,
+                         m_date->isOutsideRange() ? Txt::NoDataAvailable : Txt::IncorrectDateHour);
     m_date->setFocus();
     return false;
 }

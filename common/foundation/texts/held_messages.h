@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QStringList>
+
 /// While one lives, whatever is told through the Notifier waits; the last one to go tells it, in order. For
 /// boxes that show how far a work is: a message beside them could be neither read nor answered.
 class HeldMessages
@@ -9,4 +11,7 @@ public:
     ~HeldMessages();
     HeldMessages(const HeldMessages &) = delete;
     HeldMessages &operator=(const HeldMessages &) = delete;
+
+    /// The texts that wait, for a box that says them itself: they are not told again.
+    QStringList takeTexts();
 };

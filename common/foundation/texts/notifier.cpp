@@ -34,18 +34,21 @@ class WaitingNotifier : public Notifier
 public:
     void tell(const QString &message) override
     {
-        add([message](Notifier &notifier) { notifier.tell(message); });
+        add({[message](Notifier &notifier) { notifier.tell(message); }, message});
     }
     void tell(const std::vector<CError> &errors) override
     {
-        add([errors](Notifier &notifier) { notifier.tell(errors); });
+        add({[errors](Notifier &notifier) { notifier.tell(errors); }, {}});
     }
     void open(const QString &path) override
     {
-        add([path](Notifier &notifier) { notifier.open(path); });
+        add({[path](Notifier &notifier) { notifier.open(path); }, {}});
     }
 
-    using Message = std::function<void(Notifier &)>;
+    struct Message {
+        std::function<void(Notifier &)> tell;
+        QString text; ///< of a plain message
+    };
     std::vector<Message> messages; ///< under the mutex
 
 private:
@@ -56,7 +59,7 @@ private:
             if (holds > 0)
                 return messages.push_back(std::move(message));
         }
-        message(Notifier::current()); // another thread has asked for the notifier just before the end
+        message.tell(Notifier::current()); // another thread has asked for the notifier just before the end
     }
 };
 
@@ -90,6 +93,17 @@ HeldMessages::~HeldMessages()
         if (--holds == 0)
             messages.swap(waiting.messages);
     }
-    for (const WaitingNotifier::Message &tell : messages)
-        tell(Notifier::current());
+    for (const WaitingNotifier::Message &message : messages)
+        message.tell(Notifier::current());
+}
+
+QStringList HeldMessages::takeTexts()
+{
+    const std::lock_guard lock(mutex);
+    QStringList texts;
+    for (const WaitingNotifier::Message &message : waiting.messages)
+        if (!message.text.isEmpty())
+            texts << message.text;
+    std::erase_if(waiting.messages, [](const auto &message) { return !message.text.isEmpty(); });
+    return texts;
 }

@@ -9,6 +9,7 @@
 #include "gearbase/dialogs/analysis/compliance_sheet.h"
 #include "gearbase/dialogs/analysis/period_dialogs.h"
 
+#include <QScrollArea>
 #include <QStackedWidget>
 #include <QVBoxLayout>
 
@@ -27,22 +28,40 @@ Days daysBetween(const CMyOleDateTime &first, const CMyOleDateTime &last)
     return days;
 }
 
+/// Asks for the room of the page on show, and not for that of the largest page.
+class PageStack : public QStackedWidget
+{
+public:
+    QSize minimumSizeHint() const override
+    {
+        return currentWidget() ? currentWidget()->minimumSizeHint() : QSize();
+    }
+};
+
 } // namespace
 
 CKestoBaseAnalysis::CKestoBaseAnalysis(QWidget *parent)
-    : QWidget(parent), m_faces(new QStackedWidget), m_analysisFace(new QWidget),
-      m_calendar(new CCalendarGraph), m_stack(new QStackedWidget)
+    : QWidget(parent), m_faces(new QStackedWidget), m_analysisFace(new QScrollArea),
+      m_calendar(new CCalendarGraph), m_stack(new PageStack)
 {
     m_calendar->setObjectName("complianceCalendar");
     m_calendar->setFixedHeight(calendarHeight);
     connect(m_calendar, &CCalendarGraph::dayClicked, this,
             [this] { chooseDays(m_calendar->GetSelectedItems()); });
 
-    auto *column = new QVBoxLayout(m_analysisFace);
+    auto *content = new QWidget;
+    auto *column = new QVBoxLayout(content);
     column->setContentsMargins(CKestoReportChildWnd::margins);
     column->setSpacing(look::gap / 2);
     column->addWidget(m_calendar);
     column->addWidget(m_stack, 1);
+    m_analysisFace->setFrameShape(QFrame::NoFrame);
+    m_analysisFace->setFocusPolicy(Qt::NoFocus);
+    m_analysisFace->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    m_analysisFace->setWidgetResizable(true);
+    m_analysisFace->setWidget(content);
+    content->setAutoFillBackground(false);
+    m_analysisFace->viewport()->setAutoFillBackground(false);
 
     m_faces->addWidget(new QWidget); // until there is something to say
     m_faces->addWidget(m_analysisFace);

@@ -11,6 +11,7 @@ class AnalyzeParameters;
 class CCalendarGraph;
 class CKestoBaseSettings;
 class CSLDataPatient;
+class QScrollArea;
 class QStackedWidget;
 
 enum class ANALYSIS_REPORT {
@@ -84,8 +85,8 @@ private:
     void chooseDaysBySettings();
     void chooseFlowDates(const std::vector<CMyOleDateTime> &dates);
 
-    QStackedWidget *m_faces; ///< the analysis and what covers it
-    QWidget *m_analysisFace;
+    QStackedWidget *m_faces;     ///< the analysis and what covers it
+    QScrollArea *m_analysisFace; ///< scrolls where the page has less room than it needs
     CCalendarGraph *m_calendar;
     QStackedWidget *m_stack;
     std::map<ANALYSIS_REPORT, CKestoReportChildWnd *> m_pages; ///< children of m_stack

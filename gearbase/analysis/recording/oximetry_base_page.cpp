@@ -10,6 +10,8 @@
 namespace
 {
 
+constexpr int wholeNightHeight = 272; // at least
+
 SignalStretch stretchOf(const MemorisedView &view, const CKestoBaseData &recording)
 {
     return {(view.start.GetDt() - recording.GetStartRecordTime()).GetTotalSeconds(),
@@ -126,13 +128,21 @@ void CKestoOxyReport::SizeView(int width, int height)
 
 void CKestoOxyReport::placeViews(int width, int height)
 {
-    constexpr int usualHeight = 272;
-    const int upper = std::max(usualHeight, height / 4);
+    const int upper = std::max(wholeNightHeight, height / 4);
     m_wholeNight->setGeometry(0, 0, width, upper);
     m_page->setGeometry(0, upper + 1, width, height - upper - 1);
     m_wholeNight->setVisible(width > 0);
     m_page->setVisible(width > 0);
     m_wholeNight->reportPanelShown(!m_withdrawn);
+    updateGeometry();
+}
+
+/// Reports scroll on their own. Whether the views have room beside them depends on the width, which a scroll
+/// bar changes: it must not decide on the bar.
+QSize CKestoOxyReport::minimumSizeHint() const
+{
+    constexpr int lowestPage = 200; // its curves can still be read
+    return {0, m_withdrawn ? wholeNightHeight + 1 + lowestPage : 0};
 }
 
 // Screen copies and paper

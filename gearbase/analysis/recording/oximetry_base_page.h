@@ -34,6 +34,8 @@ public:
     /// The report, a page with both views, and one for each memorised view.
     void ExportScreenViewPDF(CPDFDocument &document, bool curvesOnly) override;
 
+    QSize minimumSizeHint() const override;
+
     bool isWithdrawn() const { return m_withdrawn; }
     /// Withdraws the report, or brings it back.
     void OnWithdrawReport();

@@ -3,6 +3,7 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/held_messages.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/settings_card.h"
 #include "gearbase/data/download/device_settings.h"
@@ -13,7 +14,9 @@ namespace
 
 constexpr std::uint16_t patientNamesGroup = 0x0001;
 
-bool upload(CDeviceSDcard &card, CKestoBaseSettings &settings, const CSLDataPatient *patient)
+/// Why the card was not written, as far as that was told; nothing when it was.
+std::optional<QString> upload(CDeviceSDcard &card, CKestoBaseSettings &settings,
+                              const CSLDataPatient *patient)
 {
     QString lastName, firstName, physician, practitioner;
     if (patient && card.GetMask() & patientNamesGroup) {
@@ -21,7 +24,10 @@ bool upload(CDeviceSDcard &card, CKestoBaseSettings &settings, const CSLDataPati
         firstName = patient->info.firstName;
         patient->Get_Physician_Pratician(physician, practitioner);
     }
-    return card.UploadData(&settings, lastName, firstName, physician, practitioner) == 1;
+    HeldMessages messages;
+    if (card.UploadData(&settings, lastName, firstName, physician, practitioner) == 1)
+        return {};
+    return messages.takeTexts().join('\n');
 }
 
 QString technicalNote(const std::vector<QString> &lines)
@@ -43,8 +49,8 @@ void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, const CK
     const SettingsTable table = SettingsTable::of(settings, former, card.GetMask());
     if (!table.isConfirmed(Txt::WarningYouAreAboutToWriteOn, "memory-card-warning", parent))
         return;
-    if (!upload(card, settings, patient)) {
-        CDlgConfirmation(parent).ShowConfirmationDlg(Txt::OperationFailed, Txt{}, "error", false);
+    if (const std::optional<QString> failure = upload(card, settings, patient)) {
+        CDlgConfirmation(parent).ShowConfirmationDlg(text(Txt::OperationFailed), *failure, "error", false);
         return;
     }
     CDlgConfirmation(parent).ShowConfirmationDlg(Txt::WriteDone, Txt::YouCanRemoveMemoryCardFromReader,

@@ -5,6 +5,7 @@
 #include <QWidget>
 
 class CKestoAutoData;
+class QLayout;
 
 /// The base of the pages of the live window, which owns the data set. It has taken over what concerns the
 /// data set before a page gets the result.
@@ -21,6 +22,8 @@ public:
     virtual bool mayLeave() { return true; }
     /// On every way out, also a failed link and the end of the program; asks nothing.
     virtual void left() {}
+    /// Raises the foot by what is hidden below the window, so that its buttons stay on screen.
+    void liftFoot(int pixels);
 
 signals:
     /// Back to the panel.
@@ -28,6 +31,13 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    /// Buttons below all that the page draws.
+    void setFoot(QLayout *buttons);
+    /// Where the drawing ends.
+    int footTop() const;
 
     const CKestoAutoData &m_data;
+
+private:
+    QWidget *m_foot = nullptr;
 };

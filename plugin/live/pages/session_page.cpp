@@ -36,8 +36,7 @@ bool holdsSession(const DeviceSession &record)
 } // namespace
 
 CDisplaySessionView::CDisplaySessionView(const CKestoAutoData &data, quint16 language, QWidget *parent)
-    : Page_BaseView(data, parent), m_cancel(button("leaveSession", Txt::Cancel)),
-      m_export(button("exportSessions", Txt::SessionsOnlyExportToATextFile)),
+    : Page_BaseView(data, parent), m_export(button("exportSessions", Txt::SessionsOnlyExportToATextFile)),
       m_older(button("olderSession", Txt::SessionOlder)), m_newer(button("newerSession", Txt::SessionNewer)),
       m_progress(new QProgressBar)
 {
@@ -49,19 +48,18 @@ CDisplaySessionView::CDisplaySessionView(const CKestoAutoData &data, quint16 lan
     m_progress->setFixedWidth(180);
 
     auto *row = new QHBoxLayout;
+    row->setContentsMargins(look::gap, look::gap / 2, look::gap, look::gap / 2);
     row->setSpacing(look::gap);
-    row->addWidget(m_cancel);
+    auto *cancel = button("leaveSession", Txt::Cancel);
+    row->addWidget(cancel);
     row->addWidget(m_export);
     row->addStretch();
     row->addWidget(m_progress);
     row->addWidget(m_older);
     row->addWidget(m_newer);
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(look::gap, look::gap, look::gap, look::gap / 2);
-    column->addStretch();
-    column->addLayout(row);
+    setFoot(row);
 
-    connect(m_cancel, &QPushButton::clicked, this, &Page_BaseView::cancelled);
+    connect(cancel, &QPushButton::clicked, this, &Page_BaseView::cancelled);
     connect(m_export, &QPushButton::clicked, this, &CDisplaySessionView::exportRequested);
     connect(m_older, &QPushButton::clicked, this, [this] {
         if (m_browser && m_session && !m_animation.isActive() && m_browser->goOlder(*m_session))
@@ -176,7 +174,7 @@ void CDisplaySessionView::showStoredSession(const QByteArray &record)
 void CDisplaySessionView::paintEvent(QPaintEvent *event)
 {
     Page_BaseView::paintEvent(event);
-    const QRect sheet(1, 1, width() - 2, m_cancel->y() - look::gap / 2 - 1);
+    const QRect sheet(1, 1, width() - 2, footTop() - 1);
     if (!m_session || !event->rect().intersects(sheet))
         return;
     QPainter painter(this);

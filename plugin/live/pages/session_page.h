@@ -54,7 +54,7 @@ private:
     std::unique_ptr<DeviceSession> m_session;
     SessionCaption m_caption;
 
-    QPushButton *m_cancel, *m_export, *m_older, *m_newer;
+    QPushButton *m_export, *m_older, *m_newer;
     QProgressBar *m_progress;
     QTimer m_animation; ///< runs while a stored session is awaited
 };

@@ -10,7 +10,6 @@
 #include <QCoreApplication>
 #include <QPointer>
 #include <QPushButton>
-#include <QVBoxLayout>
 
 namespace
 {
@@ -25,10 +24,8 @@ void tellNotWritten(const QString &path)
 RecordingPage::RecordingPage(const CKestoAutoData &data, QWidget *parent)
     : Page_BaseView(data, parent), m_buttons(new QHBoxLayout)
 {
-    auto *column = new QVBoxLayout(this);
-    column->setContentsMargins(look::margin, look::gap, look::margin, look::gap);
-    column->addStretch();
-    column->addLayout(m_buttons);
+    setFoot(m_buttons);
+    m_buttons->setContentsMargins(look::margin, look::gap, look::margin, look::gap);
     m_buttons->setSpacing(look::gap);
     m_buttons->addStretch();
 
@@ -57,7 +54,7 @@ void RecordingPage::offerRecording(bool offered)
 
 QRect RecordingPage::drawingArea() const
 {
-    return rect().adjusted(0, 0, 0, -m_buttons->sizeHint().height() - 2 * look::gap);
+    return {0, 0, width(), footTop()};
 }
 
 void RecordingPage::updateButtons()

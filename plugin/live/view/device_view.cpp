@@ -24,6 +24,8 @@ CKestoAutoDevice::CKestoAutoDevice(Shell &shell, QWidget *parent)
     setWidget(m_pages);
     setWidgetResizable(true);
     setFrameShape(QFrame::NoFrame);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &CKestoAutoDevice::keepFootOnScreen);
+    connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, &CKestoAutoDevice::keepFootOnScreen);
 
     connect(m_panel, &Page_MainView::keyPressed, this, [this](int mask) {
         if (m_worker)
@@ -69,11 +71,17 @@ void CKestoAutoDevice::switchTo(Page_BaseView *page)
     connect(page, &Page_BaseView::cancelled, this, &CKestoAutoDevice::leavePage, Qt::UniqueConnection);
     Page_BaseView *former = shownPage();
     m_pages->setCurrentWidget(page);
+    keepFootOnScreen();
     if (former == page)
         return;
     horizontalScrollBar()->setValue(0); // a page begins with its title, however the last one was scrolled
     verticalScrollBar()->setValue(0);
     former->left();
+}
+
+void CKestoAutoDevice::keepFootOnScreen()
+{
+    shownPage()->liftFoot(verticalScrollBar()->maximum() - verticalScrollBar()->value());
 }
 
 void CKestoAutoDevice::showLivePage(Page_BaseView *page, WORKER_MODE mode)

@@ -54,6 +54,7 @@ private:
     /// The view takes a page that it does not hold yet. The page before is left, without a question.
     void showLivePage(Page_BaseView *page, WORKER_MODE mode);
     void switchTo(Page_BaseView *page);
+    void keepFootOnScreen();
     void showPanel();
     /// Cancel and Back.
     void leavePage();

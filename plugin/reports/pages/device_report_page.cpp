@@ -30,6 +30,7 @@ void CKestoAutoReportChildWnd::placeBesideReport(QWidget &chart, int width, int 
     m_reportWindow->setGeometry(chartWidth, 0, width - chartWidth, height);
     m_reportWindow->setVisible(!m_withdrawn);
     m_reportWindow->showWithdrawButton(chartWidth == 0);
+    updateGeometry(); // the least height may depend on what is shown
 }
 
 void CKestoAutoReportChildWnd::placeInHalves(QWidget &left, QWidget &right, int width, int height)

@@ -24,6 +24,8 @@ public:
     /// From the current page on, ending on its last one; the window stays as it is. All days when the first
     /// is not set.
     void ExportPDF(CPDFDocument &document, const CMyOleDateTime &first, const CMyOleDateTime &last) const;
+    /// The lowest in which the bands can be read.
+    QSize minimumSizeHint() const override { return {0, 330}; }
 
 signals:
     void withdrawClicked();

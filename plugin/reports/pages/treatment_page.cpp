@@ -28,6 +28,13 @@ void CKestoAutoTreatmentReport::UpdateSelection(const Days &days)
         UpdateReport();
 }
 
+/// A report scrolls on its own. Whether the graph has room beside it depends on the width, which a scroll bar
+/// changes: it must not decide on the bar.
+QSize CKestoAutoTreatmentReport::minimumSizeHint() const
+{
+    return isWithdrawn() ? m_graph->minimumSizeHint() : QSize();
+}
+
 void CKestoAutoTreatmentReport::SizeView(int width, int height)
 {
     placeBesideReport(*m_graph, width, height, Narrow::Chart);

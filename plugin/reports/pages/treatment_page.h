@@ -15,6 +15,7 @@ public:
     void UpdateSelection(const Days &days) override;
     /// The graph is printed for the item's dates, whatever the page shows.
     void ExportPDF(CPDFDocument &document, double &y, const PrintItem &item) override;
+    QSize minimumSizeHint() const override;
 
 protected:
     void SizeView(int width, int height) override;

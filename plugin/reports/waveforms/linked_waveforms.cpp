@@ -54,6 +54,7 @@ LinkedWaveformsPage::LinkedWaveformsPage(PeriodAnalysis &analysis, PageChannels 
     connect(m_larger, &CZoomedBarTitledWaveForm::printRequested, this, &LinkedWaveformsPage::printRequested);
     connect(m_condensed, &CTabloidBarTitledWaveForm::resizeClicked, this, [this] {
         m_condensed->switchHeight();
+        updateGeometry();
         SizeView(width(), height());
     });
 }
@@ -124,6 +125,12 @@ bool LinkedWaveformsPage::hasCurvesFor(const PrintItem &item) const
 {
     return item.periodKind == PrintItem::memorisedSelection ? !m_larger->memorisedViews().empty()
                                                             : hasSamples();
+}
+
+QSize LinkedWaveformsPage::minimumSizeHint() const
+{
+    constexpr int lowestLarger = 250; // its curves can still be read
+    return {0, m_condensed->currentHeight() + gap + lowestLarger};
 }
 
 void LinkedWaveformsPage::SizeView(int width, int height)

@@ -24,6 +24,7 @@ public:
     void openMemorisedViews() override;
     /// Whether the item would put curves on paper.
     bool hasCurvesFor(const PrintItem &item) const;
+    QSize minimumSizeHint() const override;
 
 protected:
     /// Of the condensed view, in pixels.

@@ -20,6 +20,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QPointer>
+#include <QTest>
 #include <QTreeWidget>
 
 namespace
@@ -350,6 +351,18 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
     EXPECT_EQ(notifier->opened(),
               std::vector{patient->folder() + "/P1 - Flow wave " +
                           shownPage().GetCurrentDateAndDuration().replace("min.", "min.pdf")});
+}
+
+TEST_F(Analysis, ALowWindowScrollsToCurvesThatCanBeRead)
+{
+    constexpr int patience = 30000;
+    view.resize(870, 400);
+    view.runReport(ReportCommand::Waveforms);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return view.findChild<QWidget *>("largerView")->height() >= 250; },
+                                patience));
+    view.runReport(ReportCommand::Synthesis);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return shownPage().height() < 250; }, patience))
+        << "a report scrolls on its own";
 }
 
 TEST_F(Analysis, ALookAtTheFlowLeavesTheChosenNightsAlone)

@@ -95,11 +95,18 @@ TEST_F(PeriodForm, TakesTypedDatesAndRefusesWhatIsNone)
     QTest::keyClicks(&date("end"), "20/02/2024");
     EXPECT_EQ(period(), "01/02 to 20/02 (20)") << "while the field is not left";
 
-    for (const char *wrong : {"30/02/2024", "01/01/2023", "soon"}) {
+    for (const auto &[wrong, refusal] :
+         {std::pair("30/02/2024", Txt::IncorrectDateHour), std::pair("01/01/2023", Txt::NoDataAvailable),
+          std::pair("soon", Txt::IncorrectDateHour)}) {
         type("start", wrong);
         EXPECT_EQ(date("start").text(), wrong);
-        pressInNextBox("ok");
+        QString said;
+        onNextBox([&](QDialog &box) {
+            said = box.findChild<QLabel *>("line1")->text();
+            box.accept();
+        });
         press("seeData");
+        EXPECT_EQ(said, text(refusal));
         EXPECT_EQ(form.focusWidget(), &date("start"));
     }
     EXPECT_EQ(chosen.count(), 0);

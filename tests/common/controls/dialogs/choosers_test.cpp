@@ -58,6 +58,8 @@ TEST(UploadChoice, TakesATypedDateOrRefusesIt)
     type(dialog, "date", "2512/2023");
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
     EXPECT_EQ(refusalOf(dialog), "Incorrect Date/hour !");
+    type(dialog, "date", "26/08/2023");
+    EXPECT_EQ(refusalOf(dialog), "No data available");
     type(dialog, "date", "15112023");
     EXPECT_EQ(refusalOf(dialog), "");
     EXPECT_EQ(dialog.chosenDate(), CMyOleDateTime(2023, 11, 15, 0, 0, 0));

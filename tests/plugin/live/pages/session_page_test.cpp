@@ -132,6 +132,15 @@ TEST_P(SessionPage, BrowsesToBothEndsOfAWrappedRingAndExportsEachSessionOnce)
     EXPECT_EQ(downloaded.GetNotOKSessionCount(), 0) << "what was looked at is no part of a download";
 }
 
+TEST_P(SessionPage, KeepsItsButtonsOnALowScreen)
+{
+    view->resize(870, 400);
+    open("allSessions");
+    ASSERT_EQ(shown(), Shown(3, 45));
+    const auto isOnScreen = [this] { return !control<QWidget>("leaveSession")->visibleRegion().isEmpty(); };
+    EXPECT_TRUE(QTest::qWaitFor(isOnScreen, patience));
+}
+
 TEST_P(SessionPage, ShowsDamageAsInvalidDataAndGoesNoFurther)
 {
     open("allSessions");
