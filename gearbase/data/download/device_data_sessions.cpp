@@ -38,6 +38,12 @@ public:
         return 2 *
                ((static_cast<qsizetype>(address) + m_ring.ringSize - m_ring.writePosition) % m_ring.ringSize);
     }
+    /// Not so for the first session since an erasure, which can leave the former ones in the ring: the device
+    /// then gives none, or the place of that session itself.
+    bool namesOlderOne(std::uint32_t address, qsizetype end) const
+    {
+        return contains(address) ? positionOf(address) != end % size() : address != noSession;
+    }
     /// Without its two marks.
     qsizetype recordSize() const { return 2 * static_cast<qsizetype>(m_ring.recordWords); }
     bool hasRecordAt(qsizetype position) const
@@ -108,7 +114,7 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
         keep(std::move(session), position);
         return true;
     };
-    while (remaining > 0) {
+    while (remaining > 0 && linear.namesOlderOne(address, end)) {
         const qsizetype named = linear.contains(address) ? std::min(linear.positionOf(address), end) : end;
         if (named < end && linear.hasRecordAt(named)) {
             keep(decode(named), named);
@@ -116,7 +122,7 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
         }
         const bool isHeaderDamaged =
             !decoded.empty() && decoded.back()->GetState() == SESSION_STATE::ChecksumError;
-        if (address == noSession || !(linear.contains(address) || isHeaderDamaged))
+        if (!linear.contains(address) && !isHeaderDamaged)
             break; // there is no older one
         if (takeIntactOne())
             continue; // only its address was wrong

@@ -1,5 +1,6 @@
 #include "plugin/live/link/link_hold.h"
 
+#include <QCoreApplication>
 #include <QScopedValueRollback>
 
 #include <utility>
@@ -85,6 +86,7 @@ void LinkHold::finishTick()
         return;
     const QScopedValueRollback noOtherTick(m_refusesTicks, true);
     workAside(m_window, [tick = m_tick] { tick.wait(); }); // its end is reported meanwhile
+    QCoreApplication::sendPostedEvents(this);              // or here, when the program ends
 }
 
 void LinkHold::reportTick()

@@ -121,6 +121,8 @@ private:
             m_context.change(m_command);
         if (m_toSend)
             m_context.change(sendingAfter(leastPause, *m_toSend));
+        else if (m_failure)
+            m_context.leaveWordOfFailure();
     }
 
     void tick()

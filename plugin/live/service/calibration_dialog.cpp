@@ -2,6 +2,7 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
+#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 
 #include <QFormLayout>
@@ -285,6 +286,9 @@ void OnCalibration(CommandContext &context)
 {
     CDlgCalibration dialog(context.dialogParent());
     dialog.runOn(context);
-    if (const std::optional<Txt> failure = dialog.untoldFailure())
+    const std::optional<Txt> failure = dialog.untoldFailure();
+    if (failure && ProgramEnd::isUnderWay())
+        context.leaveWordOfFailure(errorText(*failure));
+    else if (failure)
         context.tell(errorText(*failure));
 }

@@ -247,6 +247,21 @@ TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
     }
 }
 
+/// A device may only forget where they are, and names none or the next place instead.
+TEST_F(DownloadData, NoErasedNightComesBack)
+{
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
+    device.countedSessions = 5;
+    for (const bool namesNextPlace : {false, true}) {
+        MemoryImage memory(device);
+        memory.newestSession = namesNextPlace ? memory.writePosition : 0;
+        CKestoAutoData erased, usedAgain;
+        EXPECT_EQ(sort(erased, device, memory.download()), 0);
+        memory.storeRunning(device.sessions.back(), device.settings);
+        EXPECT_EQ(sort(usedAgain, device, memory.download()), 1);
+    }
+}
+
 /// In a full ring it has overwritten the oldest one.
 TEST_F(DownloadData, ASessionInProgressIsNoNight)
 {

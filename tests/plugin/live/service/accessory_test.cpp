@@ -116,6 +116,29 @@ TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
               "Ho0100L");
 }
 
+/// The box is ended while its network is being sent, the module before.
+TEST_P(Accessories, WithoutTheirNewNetworkAreToldOfAtTheNextStart)
+{
+    plugIn(bilevel ? communicationBox() : wifiModule());
+    device.fail(Fault::Silence, SimulatedDevice::always, 'L');
+    {
+        std::optional<ProgramEnd> end;
+        QTimer watch;
+        QObject::connect(&watch, &QTimer::timeout, [&] {
+            auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
+            if (end || !waiting || isWorkingAside() || !letters().contains(bilevel ? 'L' : 'o'))
+                return;
+            end.emplace();
+            waiting->done(QDialog::Rejected);
+        });
+        watch.start(5);
+        setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes"}));
+    }
+    ProgramEnd::tellMessage();
+    ASSERT_FALSE(notifier->messages().empty());
+    EXPECT_TRUE(notifier->messages().back().startsWith("Device SIM0000123 was being changed"));
+}
+
 TEST_P(Accessories, ABoxKeepsItsNameWhicheverSectionItReports)
 {
     plugIn(bilevel ? communicationBox() : wifiModule());
