@@ -183,7 +183,9 @@ TEST_F(CardProgramming, ACardThatWasNotWrittenLeavesNoFileAndNoNote)
         press("write");
     }
     ASSERT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }));
-    EXPECT_EQ(std::ranges::count(person.told, "Operation failed."), 2);
+    ASSERT_EQ(person.told.size(), 2U);
+    EXPECT_EQ(person.told[0], "Operation failed.");
+    EXPECT_TRUE(person.told[1].startsWith("Operation failed.\nThe disk, stick or card is full"));
     EXPECT_TRUE(QDir(card).isEmpty());
     EXPECT_EQ(questions, 0);
     EXPECT_EQ(patientOnDisk().GetTechNotes(), "");
