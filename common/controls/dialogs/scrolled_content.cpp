@@ -29,7 +29,10 @@ ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialo
         focused->setFocus();
     inner->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
-    connect(qApp, &QApplication::focusChanged, this, &ScrolledContent::showFocused);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) {
+        if (now) // else it may be gone in part: its fields lose the focus when they go
+            showFocused();
+    });
     // The focus may reach a field before the content has been laid out, which follows the new range.
     for (const QScrollBar *bar : {horizontalScrollBar(), verticalScrollBar()})
         connect(bar, &QScrollBar::rangeChanged, this, &ScrolledContent::showFocused, Qt::QueuedConnection);
