@@ -1,5 +1,7 @@
 #include "app/shell/patient_notes.h"
 
+#include "app/patients/progress_box.h"
+#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/notes_editor.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_change.h"
@@ -52,10 +54,15 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
         if (dialog.exec() != QDialog::Accepted || dialog.GetNotes() == shown)
             return;
         edited = dialog.GetNotes();
-        const std::optional<Refusal> refusal = tryChangePatient(patient, change);
+        const std::optional<Refusal> refusal = [&] {
+            ProgressBox box(window);
+            const Progress progress = box.progress();
+            return tryChangePatient(patient, change, waitingWith(progress));
+        }();
         if (!refusal)
             return;
-        Notifier::current().tell(*refusal);
+        if (!refusal->sentence.isEmpty())
+            Notifier::current().tell(*refusal);
         // Who has gone takes no notes; a share that has gone may be back in a moment.
         if (refusal->isGone && isPatientRootReached(patient.patientRoot()))
             return;

@@ -152,10 +152,13 @@ FilingResult Filing::run()
         return *end;
     if (const Result end = openPatient())
         return *end;
-    if (m_document.ReloadDownloads(m_questions.progress()) == -1)
+    const int reloaded = m_document.ReloadDownloads(m_questions.progress());
+    if (reloaded == -1)
         return FilingResult::Cancelled;
     if (m_document.hasPatientGone()) // while the user read a note
         return patientHasGone();
+    if (reloaded == -3) // nobody knows what is filed already
+        return FilingResult::Failed;
     const bool isComplete = cardArchive().isEmpty() || fileRecordings();
     FilingResult result = fileData();
     if (result == FilingResult::Failed)
@@ -271,8 +274,11 @@ Filing::Result Filing::openPatient()
     if (m_patient->Load(true) != 0)
         return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
                                          : patientHasGone();
-    if (isSomebodyElse(m_identity, m_patient->info)) // than the one whom the user has chosen
+    if (isSomebodyElse(m_identity, m_patient->info)) { // than the one whom the user has chosen
+        m_registry.noteChanged(m_identity.puid);       // or the list was wrong: the next choice shows him
+        m_registry.LoadAndMatchFolders(m_questions.progress());
         return patientHasGone();
+    }
     m_identity = CPUIDIdentity::of(*m_patient);
     const QString current = m_document.patientId();
     if (!current.isEmpty() && current != m_identity.puid)
@@ -385,7 +391,8 @@ FilingResult Filing::fileData()
 
 /// The data are on disk: what fails from here on is told, and the answer stays. But when another computer was
 /// busy, or the user did not wait for it, they are filed in part: the next download, which is filed already,
-/// then moves the device. When the patient has gone since, they are where nobody finds them.
+/// then moves the device. When the patient or the folder of all has gone since, they are where nobody finds
+/// them.
 FilingResult Filing::moveDevice(FilingResult filed)
 {
     std::vector<Refusal> refusals;
@@ -406,11 +413,13 @@ FilingResult Filing::moveDevice(FilingResult filed)
             m_registry.AddIdentity(CPUIDIdentity::of(*m_patient));
         return true;
     };
+    bool isGone = false;
     {
         const Progress progress = m_questions.progress();
-        const bool isSaved = m_registry.Change([&] { return move(waitingWith(progress)); }, progress);
-        if (!isSaved)
+        if (!m_registry.Change([&] { return move(waitingWith(progress)); }, progress)) {
             refusals.push_back(patientRefusal ? *patientRefusal : m_registry.refusal().value_or(Refusal()));
+            isGone = refusals.back().isGone;
+        }
     }
     for (const Refusal &refusal : refusals) {
         if (refusal.isBusy && !refusal.sentence.isEmpty())
@@ -421,7 +430,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
     for (const CPUIDIdentity &holder : formerHolders)
         m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
                          holder.GetDisplayName(), {});
-    if (patientRefusal && patientRefusal->isGone)
+    if (isGone)
         return FilingResult::Failed;
     return std::ranges::none_of(refusals, &Refusal::isBusy) ? filed : FilingResult::FiledInPart;
 }

@@ -125,9 +125,10 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     const auto names = ListDataFiles(m_patient->folder(), patientId());
     if (!names) {
         m_downloads.clear();
-        if (!hasPatientGone())
-            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
-        return -2;
+        if (hasPatientGone())
+            return -2;
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
+        return -3;
     }
     for (std::size_t i = 0; i < names->size(); ++i) {
         if (!progress(i, names->size()))
@@ -202,8 +203,10 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
             return false; // it may hold a newer prescription than every file before it
         }
         if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber) {
-            target.Assign(*latestReading(type, serialNumber)->GetCurrentSettings());
-            return true;
+            const std::shared_ptr<CKestoBaseData> latest = latestReading(type, serialNumber);
+            if (latest) // the folder can have gone since
+                target.Assign(*latest->GetCurrentSettings());
+            return latest != nullptr;
         }
     }
     return false;

@@ -56,7 +56,8 @@ public:
     /// in his record, which is brought up to date, and saved if that changes it. Files that cannot be read
     /// are left out, and the user is told of each once, until it changes. 0; -1 with everything as before
     /// when the user stopped or there is no patient; -2 when the record could not be saved, of which nobody
-    /// is told, or he has gone: then there are no downloads.
+    /// is told, or he has gone; -3 when his folder could not be read, of which the user is told. Whoever has
+    /// gone or cannot be read has no downloads.
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }

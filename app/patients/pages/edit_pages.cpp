@@ -7,6 +7,7 @@
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
+#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
@@ -210,8 +211,9 @@ bool EditPage::replaceDamagedFile()
         return true;
     if (!confirm(Txt::DamagedPatientFile, Txt::DamagedPatientFileIsKept))
         return false;
-    const auto refusal = ReplaceDamagedRecord(*m_patient, [this] { m_patient->store(); });
-    if (refusal)
-        Notifier::current().tell(*refusal);
-    return !refusal;
+    return isSaved([this](const Progress &progress) {
+        const auto refusal = ReplaceDamagedRecord(
+            *m_patient, [this] { m_patient->store(); }, waitingWith(progress));
+        return PatientSaving{!refusal, refusal.value_or(Refusal())};
+    });
 }

@@ -14,8 +14,10 @@
 #include "common/controls/widgets/page_links.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
 #include "common/foundation/patient/physician.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QDir>
@@ -220,6 +222,10 @@ void ListPage::showAll()
 {
     m_letters->SetInitialState(0);
     applyFilter({}, {});
+    const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
+    const auto listed = m_registry.FindByPUID(m_shell.document().patientId());
+    if (patient && listed && isSomebodyElse(patient->info, *listed)) // his line would be marked
+        m_manager.ClearCurrentPatient();
     m_manager.UpdateIdentityPanel();
     m_list->SetSelectedRow(m_shell.document().patientId());
 }

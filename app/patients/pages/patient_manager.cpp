@@ -289,11 +289,6 @@ void PatientMgrView::deletePatient()
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     if (!patient || !CPUIDFinder(m_shell.patientRoot()).CanWriteListFile(true))
         return;
-    if (CSLDataPatient now(patient->GetPUID(), patient->patientRoot());
-        now.Load(true) == 0 && isSomebodyElse(patient->info, now.info)) {
-        Notifier::current().tell(whyPatientIsMissing(*patient));
-        return;
-    }
     // Several patients can bear one name.
     const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
@@ -301,13 +296,19 @@ void PatientMgrView::deletePatient()
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
                                      true) != BoxResult::Ok)
         return;
+    if (CSLDataPatient now(patient->GetPUID(), patient->patientRoot());
+        now.Load(true) == 0 && isSomebodyElse(patient->info, now.info)) {
+        Notifier::current().tell(whyPatientIsMissing(*patient));
+        return;
+    }
     const auto refusal = [&] {
         ProgressBox box(this);
         const Progress progress = box.progress();
         return DeletePatientFolder(patient->patientRoot(), patient->GetPUID(), waitingWith(progress));
     }();
     if (refusal) {
-        Notifier::current().tell(*refusal);
+        if (!refusal->sentence.isEmpty())
+            Notifier::current().tell(*refusal);
         return;
     }
     ClearCurrentPatient();

@@ -79,7 +79,7 @@ bool CPUIDFinder::readListFile(bool showError)
     m_unreadable = content.state == OtherVersion || content.state == NotReadable;
     m_isReached = !m_stored.isEmpty() || isPatientRootReached(m_root);
     if (!m_isReached) {
-        m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root)};
+        m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root), false, true};
         return false;
     }
     if (m_unreadable) {

@@ -107,7 +107,7 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
 
     const ChangeLock lock(*oldFolder, keepWaiting);
     if (!lock)
-        return Refusal{formatText(Txt::PatientIsBusy, oldPuid), true};
+        return patientIsBusy(oldPuid, lock);
     Renames renames;
     if (!renames.rename(*oldFolder, *newFolder) || !renameFiles(renames, *newFolder, oldPuid, newPuid))
         return denied;
@@ -118,7 +118,7 @@ std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString
 std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid,
                                            const ChangeLock::KeepWaiting &keepWaiting)
 {
-    const Refusal failed{text(Txt::OperationFailed)}, busy{formatText(Txt::PatientIsBusy, puid), true};
+    const Refusal failed{text(Txt::OperationFailed)};
     const auto entries = entriesOf(root);
     if (!entries)
         return failed;
@@ -134,14 +134,14 @@ std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &p
         if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, puid, free, keepWaiting))
             return refusal;
     CSLDataPatient patient(free, root);
-    const bool isFree{ChangeLock(patient.folder(), keepWaiting)};
-    if (isFree && patient.MarkAsDeleted())
+    std::optional<Refusal> busy;
+    if (const ChangeLock lock(patient.folder(), keepWaiting); !lock)
+        busy = patientIsBusy(puid, lock);
+    if (!busy && patient.MarkAsDeleted())
         return std::nullopt;
-    // Whoever has kept his lock through all the waiting still does.
-    const bool isBusy = !ChangeLock(patient.folder(), [](auto) { return false; });
     if (free != puid)
         RenamePatientFolder(root, free, puid);
-    return isBusy ? busy : failed;
+    return busy.value_or(failed);
 }
 
 FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,

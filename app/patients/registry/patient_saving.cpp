@@ -88,12 +88,13 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     return refusal ? refusal : registry.refusal();
 }
 
-std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write)
+std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write,
+                                            const ChangeLock::KeepWaiting &keepWaiting)
 {
     const QString file = damaged.patientFile();
-    const ChangeLock lock(damaged.folder());
+    const ChangeLock lock(damaged.folder(), keepWaiting);
     if (!lock)
-        return Refusal{formatText(Txt::PatientIsBusy, damaged.GetPUID()), true};
+        return patientIsBusy(damaged.GetPUID(), lock);
     CSLDataPatient now(damaged.GetPUID(), damaged.patientRoot());
     if (now.Load(true) == 0)
         return std::nullopt;

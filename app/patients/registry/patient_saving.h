@@ -18,7 +18,8 @@
 /// patient is locked, and may throw FileError. Writes nothing when his record can be read again: somebody has
 /// repaired it.
 [[nodiscard]] std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged,
-                                                          const std::function<void()> &write);
+                                                          const std::function<void()> &write,
+                                                          const ChangeLock::KeepWaiting &keepWaiting = {});
 
 struct PatientSaving {
     bool isSaved = false;

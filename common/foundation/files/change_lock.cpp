@@ -87,7 +87,8 @@ bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
             continue;
         }
         const auto waited = std::chrono::duration_cast<std::chrono::milliseconds>(now - begin);
-        if (waited >= patience.untilRefused || (keepWaiting && !keepWaiting(waited)))
+        m_isStopped = waited < patience.untilRefused && keepWaiting && !keepWaiting(waited);
+        if (m_isStopped || waited >= patience.untilRefused)
             return false;
         std::this_thread::sleep_for(step);
     }

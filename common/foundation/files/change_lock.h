@@ -26,6 +26,8 @@ public:
 
     /// False when somebody else has kept it all the time: the file is not to be written.
     explicit operator bool() const { return !m_isRefused; }
+    /// It was refused because KeepWaiting has ended the waiting.
+    bool isStopped() const { return m_isStopped; }
     /// Somebody had it when its turn was asked for, and may have died in the middle of his change.
     bool hadOwner() const { return m_hadOwner; }
 
@@ -39,6 +41,6 @@ private:
     void touch(PausableWorker &worker);
 
     QLockFile m_file;
-    bool m_hadOwner = false, m_isRefused;
+    bool m_hadOwner = false, m_isStopped = false, m_isRefused;
     PausableWorker m_touching; ///< as long as the lock is held, however long that takes
 };

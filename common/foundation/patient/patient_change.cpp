@@ -20,7 +20,7 @@ std::optional<Refusal> changeOnDisk(const CSLDataPatient &known, CSLDataPatient 
         return gone();
     const ChangeLock lock(stored.folder(), keepWaiting);
     if (!lock)
-        return Refusal{formatText(Txt::PatientIsBusy, stored.GetPUID()), true};
+        return patientIsBusy(stored.GetPUID(), lock);
     if (stored.Load(true) != 0)
         return stored.isUnreadable() ? Refusal{formatText(Txt::UnableToOpenFile, stored.patientFile())}
                                      : gone();
@@ -57,6 +57,11 @@ bool changePatient(CSLDataPatient &patient, const PatientChange &change)
     if (refusal)
         Notifier::current().tell(refusal->sentence);
     return !refusal;
+}
+
+Refusal patientIsBusy(const QString &puid, const ChangeLock &lock)
+{
+    return {lock.isStopped() ? QString() : formatText(Txt::PatientIsBusy, puid), true};
 }
 
 QString whyPatientIsMissing(const CSLDataPatient &patient)

@@ -34,5 +34,8 @@ bool changePatient(CSLDataPatient &patient, const PatientChange &change);
 [[nodiscard]] std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
                                                       const ChangeLock::KeepWaiting &keepWaiting = {});
 
+/// Why nothing was done to a patient whose lock was not got. What the user has stopped needs no sentence.
+Refusal patientIsBusy(const QString &puid, const ChangeLock &lock);
+
 /// The sentence for a patient whose file is missing: he has gone, or the folder of all patients has.
 QString whyPatientIsMissing(const CSLDataPatient &patient);

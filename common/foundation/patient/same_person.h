@@ -10,16 +10,18 @@ inline bool isBirthDateGiven(const CMyOleDateTime &date)
 }
 
 /// Whether an identifier has passed to another person, as it can when its patient is given another one. A
-/// corrected name or date alone makes nobody a stranger. For everything that tells names and birth date.
+/// corrected name or date alone makes nobody a stranger, nor does a name that was "<Undefined>", or the hour
+/// that older records keep with the date. For everything that tells names and birth date.
 template <typename Before, typename Now>
 bool isSomebodyElse(const Before &before, const Now &now)
 {
-    const auto contradict = [](const QString &one, const QString &other) {
-        return !one.isEmpty() && !other.isEmpty() && !isSameIgnoringCase(one, other);
+    const auto isGiven = [](const QString &name) { return !name.isEmpty() && !name.startsWith('<'); };
+    const auto contradict = [&](const QString &one, const QString &other) {
+        return isGiven(one) && isGiven(other) && !isSameIgnoringCase(one, other);
     };
     if (!contradict(before.lastName, now.lastName))
         return false;
     return isBirthDateGiven(before.birthDate) && isBirthDateGiven(now.birthDate)
-               ? before.birthDate != now.birthDate
+               ? before.birthDate.GetTruncate('d') != now.birthDate.GetTruncate('d')
                : contradict(before.firstName, now.firstName);
 }

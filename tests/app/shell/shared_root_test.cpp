@@ -76,11 +76,13 @@ public:
         pressInNextBox("ok");
         pressSave();
     }
-    void pressDelete() { m_window.findChild<QAbstractButton *>("deletePatient")->click(); }
-    void remove()
+    void remove(const Deed &meanwhile = [] {})
     {
-        pressInNextBox("ok");
-        pressDelete();
+        onNextBox([&](QDialog &box) {
+            meanwhile();
+            box.findChild<QAbstractButton *>("ok")->click();
+        });
+        m_window.findChild<QAbstractButton *>("deletePatient")->click();
     }
     void note(
         const QString &typed, const Deed &meanwhile = [] {})
@@ -106,6 +108,8 @@ public:
             names += row.GetCell(0)->GetCellStr();
         return names.join(' ');
     }
+
+    QString marked() const { return m_window.findChild<CSmartList2Ctrl *>("patients")->GetSelectedRowID(); }
 
 private:
     CKVOMainApp m_program;
@@ -180,7 +184,7 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
               name = [&](const Deed &meanwhile) { a->edit("P1", "lastName", "Roux", meanwhile); },
               renaming = [&](const Deed &meanwhile) { a->edit("P1", "puid", "P0", meanwhile); },
               filing = [&](const Deed &meanwhile) { a->file("OLD", "P1", meanwhile); },
-              removal = [&](const Deed &meanwhile) { meanwhile(), a->pressDelete(); };
+              removal = [&](const Deed &meanwhile) { a->remove(meanwhile); };
     const char *const renamed = "P2 Martin OLD, P3 Dupont";
     const char *const passedOn = "P1 Petit, P2 Martin OLD, P3 Dupont"; // the identifier, to a newcomer
     const struct {
@@ -357,6 +361,24 @@ TEST_F(SharedRoot, BelievesThePatientsFileRatherThanANewerRegistry)
     EXPECT_EQ(a->file("OLD", {}), FilingResult::Cancelled) << "the device is nobody's";
     EXPECT_EQ(a->file("OLD", "P1"), FilingResult::Filed);
     EXPECT_EQ(onDisk(), "P1 Dupont OLD *, P2 Stranger OTHER");
+
+    // He is not the one whom the list has offered; the next time it offers himself.
+    ASSERT_EQ(stale.Load(), 0);
+    ASSERT_TRUE(makePatient(root, "P1", "Petit", "Anne", {1971, 1, 1, 0, 0, 0}));
+    QTest::qSleep(30);
+    ASSERT_EQ(stale.Save(), 0);
+    EXPECT_EQ(a->file("NEW", "P1"), FilingResult::Failed);
+    EXPECT_EQ(a->file("NEW", "P1"), FilingResult::Filed);
+}
+
+TEST_F(SharedRoot, MarksNobodyWhoseIdentifierHasPassedToAnother)
+{
+    startAgain();
+    a->show(Page::PatientList);
+    EXPECT_EQ(a->marked(), "P1");
+    ASSERT_TRUE(makePatient(root, "P1", "Petit", "Anne", {1971, 1, 1, 0, 0, 0}));
+    a->show(Page::PatientList);
+    EXPECT_EQ(a->marked(), "") << "Enter would open the former one";
 }
 
 TEST_F(SharedRoot, FilesWithAPatientWhoseRenamingWasCutShort)

@@ -500,14 +500,26 @@ TEST_F(DownloadFiling, HasFiledNothingWhenThePatientGoesBeforeItsEnd)
         if (answers.shown == "P1" && RenamePatientFolder(root, "P1", "P9"))
             makePatient(root, "P1", "Petit", "Anne", {});
     };
-    for (const auto &[meanwhile, files] : {std::pair(deleted, QStringList("####P1_KV/P1_202404011405.kv2")),
-                                           std::pair(renamed, QStringList())}) {
+    const std::function<void()> awayWithAll = [this] {
+        if (!dataFiles().empty())
+            QDir().rename(root, home.file("away"));
+    };
+    const struct {
+        std::function<void()> meanwhile;
+        QStringList files;
+        QString message;
+    } cases[] = {
+        {deleted, {"####P1_KV/P1_202404011405.kv2"}, formatText(Txt::PatientHasGone, QString("P1"))},
+        {renamed, {}, formatText(Txt::PatientHasGone, QString("P1"))},
+        {awayWithAll, {}, formatText(Txt::PatientRootIsGone, root)},
+    };
+    for (const auto &[meanwhile, files, message] : cases) {
         startAgain();
         answers.acceptsHolder = true;
         answers.meanwhile = meanwhile;
         EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::Failed) << "the device would be erased";
         EXPECT_EQ(dataFiles(), files);
-        EXPECT_EQ(notifier->messages(), std::vector{formatText(Txt::PatientHasGone, QString("P1"))});
+        EXPECT_EQ(notifier->messages(), std::vector{message});
     }
 }
 

@@ -1,7 +1,9 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/same_person.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -102,6 +104,12 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
         EXPECT_EQ(patient.GetTechNotes(), "");
         EXPECT_EQ(QFileInfo(file).size(), size);
     }
+
+    CSLDataPatient patient = saved();
+    const LockedElsewhere other(home.file("P_KV"));
+    const std::optional<Refusal> refusal = tryChangePatient(patient, addNote, [](auto) { return false; });
+    ASSERT_TRUE(refusal && refusal->isBusy);
+    EXPECT_EQ(refusal->sentence, "") << "the user has stopped it himself";
 }
 
 TEST_F(PatientChanging, TellsOnceOfACompanionDamagedMeanwhile)
@@ -112,4 +120,32 @@ TEST_F(PatientChanging, TellsOnceOfACompanionDamagedMeanwhile)
     EXPECT_TRUE(changePatient(patient, addNote));
     EXPECT_EQ(notifier->messages(), std::vector<QString>{"Unable to open file " + companion + "."});
     EXPECT_EQ(readWholeFile(companion + ".bad"), "<Patient");
+}
+
+TEST(SamePerson, StaysHimselfWhenHisEntriesAreCorrected)
+{
+    struct Person {
+        QString lastName, firstName;
+        CMyOleDateTime birthDate;
+    };
+    const CMyOleDateTime born(1960, 5, 17, 0, 0, 0), bornAtNoon(1960, 5, 17, 12, 0, 0),
+        corrected(1960, 5, 27, 0, 0, 0), notGiven(1900, 1, 1, 0, 0, 0), none = CMyOleDateTime::null();
+    const struct {
+        const char *name;
+        Person before, now;
+        bool isSomebodyElse;
+    } cases[] = {
+        {"married", {"Dupont", "Marie", born}, {"Martin", "Marie", born}, false},
+        {"married, by an older program", {"Dupont", "Marie", born}, {"Martin", "Marie", bornAtNoon}, false},
+        {"married, no date", {"Dupont", "Marie", none}, {"Martin", "MARIE", notGiven}, false},
+        {"names exchanged", {"Marie", "Dupont", born}, {"Dupont", "Marie", born}, false},
+        {"date corrected", {"Dupont", "Marie", born}, {"dupont", "Marie", corrected}, false},
+        {"first name and date", {"Dupont", "Mari", none}, {"Dupont", "Marie", born}, false},
+        {"entered later", {"", "", none}, {"Dupont", "Marie", born}, false},
+        {"entered later, older record", {"X", "<Undefined>", none}, {"Dupont", "Marie", born}, false},
+        {"another", {"Dupont", "Marie", born}, {"Petit", "Marie", corrected}, true},
+        {"another, no date", {"Dupont", "Marie", born}, {"Petit", "Anne", none}, true},
+    };
+    for (const auto &c : cases)
+        EXPECT_EQ(isSomebodyElse(c.before, c.now), c.isSomebodyElse) << c.name;
 }
