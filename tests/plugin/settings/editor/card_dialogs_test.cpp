@@ -98,7 +98,7 @@ TEST_F(CardDialogs, EveryLineOfTheSettingsCanBeReadOnASmallScreen)
     click(list, "edit1");
     QApplication::processEvents();
     const auto &lines = control<QLabel>(list, "item1");
-    EXPECT_GE(lines.height(), (lines.text().count('\n') + 1) * lines.fontMetrics().height());
+    EXPECT_GE(lines.height(), lines.sizeHint().height());
     EXPECT_GE(lines.visibleRegion().boundingRect().height(), 8 * lines.fontMetrics().height());
     EXPECT_LT(list.height(), 520);
 }
