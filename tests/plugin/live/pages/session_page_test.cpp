@@ -267,15 +267,18 @@ TEST_P(SessionPage, ReadsASessionThatEndsMeanwhileAsItWasOrAsEnded)
     const State ended{device.memory(), device.operate("@Y"), read()};
     ASSERT_NE(running.record, ended.record);
 
-    std::atomic<int> answersBefore = 0;
-    const auto present = [&]() -> const State & { return answersBefore-- > 0 ? running : ended; };
-    device.setAnswer('Y', [&](const QByteArray &) { return present().map; });
-    device.setAnswer('U', [&](const QByteArray &place) {
+    // By value: the device still answers when this test has ended.
+    const auto answersBefore = std::make_shared<std::atomic<int>>(0);
+    const auto present = [running, ended, answersBefore]() -> const State & {
+        return (*answersBefore)-- > 0 ? running : ended;
+    };
+    device.setAnswer('Y', [present](const QByteArray &) { return present().map; });
+    device.setAnswer('U', [present](const QByteArray &place) {
         return "@U" + present().memory.read(
                           {place.mid(1, 6).toUInt(nullptr, 16), place.mid(7, 4).toUInt(nullptr, 16)});
     });
     for (const int answers : {0, 1, 2, 3}) {
-        answersBefore = answers;
+        *answersBefore = answers;
         const QByteArray record = read();
         EXPECT_TRUE(record == running.record || record == ended.record) << answers;
     }
