@@ -198,6 +198,7 @@ void EditComplianceValues(QWidget *parent)
 {
     const AnalyzeParameters stored;
     CSetComplianceValuesPSh sheet(stored, {}, parent);
+    sheet.setWindowTitle(sheet.windowTitle() + " : " + text(Txt::NewPatient)); // the others keep their own
     if (sheet.exec() == QDialog::Accepted && sheet.GetAP() != stored)
         sheet.GetAP().WriteToAppIni();
 }

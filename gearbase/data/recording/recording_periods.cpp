@@ -59,17 +59,18 @@ void COxyAnalysisPeriodsDataHandler::SetFilterBounds(const CMyOleDateTime &from,
     m_filterEnd = to + toNightsEnd;
 }
 
-QString
-COxyAnalysisPeriodsDataHandler::filterWarning(const std::vector<CSLDataPatientAnalysisPeriod> &periods) const
+QString COxyAnalysisPeriodsDataHandler::filterWarning() const
 {
-    const bool isOutside = !isNoDate(m_filterStart) && std::ranges::any_of(periods, [&](const auto &period) {
-        CMyOleDateTime start;
-        return CDateTimeTools::StringToDateTime(period.date, period.time, start) &&
-               (start < m_filterStart || start > m_filterEnd);
+    const auto isHidden = [this](const auto &period) {
+        const PeriodData &data = period.second;
+        return data.hasData && (data.start < m_filterStart || data.start > m_filterEnd);
+    };
+    const bool hidesAny = !isNoDate(m_filterStart) && std::ranges::any_of(m_nights, [&](const auto &night) {
+        return std::ranges::any_of(night.second, isHidden);
     });
-    return isOutside ? formatText(Txt::WarningTheGlobalAnalysisPeriodYouHave,
-                                  m_filterStart.FormatDateTime(false), m_filterEnd.FormatDateTime(false))
-                     : QString();
+    return hidesAny ? formatText(Txt::WarningTheGlobalAnalysisPeriodYouHave,
+                                 m_filterStart.FormatDateTime(false), m_filterEnd.FormatDateTime(false))
+                    : QString();
 }
 
 bool COxyAnalysisPeriodsDataHandler::ReadData()

@@ -44,11 +44,11 @@ public:
     void SetPeriods(const std::vector<CSLDataPatientAnalysisPeriod> &periods);
     /// The period chosen for the whole analysis, by nights; a date of 0 sets none.
     void SetFilterBounds(const CMyOleDateTime &from, const CMyOleDateTime &to);
-    /// The bounds, when one of `periods` starts outside them; else empty.
-    QString filterWarning(const std::vector<CSLDataPatientAnalysisPeriod> &periods) const;
 
     /// Builds the nights from the index; nothing is selected then.
     bool ReadData();
+    /// The bounds, when a recording with data starts outside them: the analysis will not show it. Else empty.
+    QString filterWarning() const;
     const Nights &GetNights() const { return m_nights; }
     /// "From 15/03/2019 - 12:00 to 16/03/2019 - 11:59" and the night's sources.
     static QString nightLabel(const QString &night, const Periods &periods);

@@ -41,10 +41,10 @@ void CDlgAnalysisPeriodForOxy::SetParameters(const CSLDataOxyIndex *index,
     m_handler.SetMaxDuration(maximumDays);
     m_handler.SetPeriods(periods);
     m_handler.SetIndex(index);
-    const QString warning = m_handler.filterWarning(periods);
+    m_handler.ReadData();
+    const QString warning = m_handler.filterWarning();
     m_warning->setText(warning);
     m_warning->setVisible(!warning.isEmpty());
-    m_handler.ReadData();
     fillList();
 }
 

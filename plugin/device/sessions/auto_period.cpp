@@ -121,6 +121,8 @@ void CKestoAutoAvSession::Update_Events_Counters(bool excludeRamp, bool excludeO
                                                  bool withoutCentralApnoeas, bool withoutCentralHypopnoeas)
 {
     Set_DurationFilter(excludeRamp, excludeOverLeak);
+    m_withoutCentralApnoeas = withoutCentralApnoeas;
+    m_withoutCentralHypopnoeas = withoutCentralHypopnoeas;
     m_events.Get_EventCounters(excludeRamp, excludeOverLeak);
     m_events.TakeOffCentralEvts(withoutCentralApnoeas, withoutCentralHypopnoeas);
     m_events.ProcessIndex(current().ZoneMinutes);

@@ -47,6 +47,7 @@ void DevicePeriod::InitMembers()
     CKestoAvgBaseSession::InitMembers();
     m_events.Clear();
     m_filter = AllMinutes;
+    m_withoutCentralApnoeas = m_withoutCentralHypopnoeas = false;
     m_maskOff = m_timeInRamp = CMyOleDateTimeSpan();
     m_rampCount = 0;
     m_apnoeaSeconds = m_hypopnoeaSeconds = m_apnoeaSecondsInRamp = m_hypopnoeaSecondsInRamp = 0;
@@ -166,7 +167,10 @@ unsigned DevicePeriod::Get_Event_OverLimitLeak(int type) const
 
 unsigned DevicePeriod::Get_AH_OVLK() const
 {
-    return current().OverLimitEvents[ObstructiveEvents] + current().OverLimitEvents[CentralEvents];
+    const EventCounts &events = current().OverLimitEvents;
+    return events[ObstructiveEvents] + events[CentralEvents] -
+           (m_withoutCentralApnoeas ? events[CentralApnoeas] : 0) -
+           (m_withoutCentralHypopnoeas ? events[CentralHypopnoeas] : 0);
 }
 
 unsigned DevicePeriod::GetDaysMinUsageDuration(unsigned hours) const

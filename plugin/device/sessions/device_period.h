@@ -52,6 +52,7 @@ public:
     CMyOleDateTimeSpan GetUsageUnderLimitLeak() const override; ///< whatever the filter
     /// 0 for a type that does not exist.
     unsigned Get_Event_OverLimitLeak(int type) const;
+    /// Apnoeas and hypopnoeas of the kinds that Update_Events_Counters() has counted.
     unsigned Get_AH_OVLK() const override;
 
     /// Nights, or sessions of a night, used for at least so many whole hours; 1 to 23.
@@ -102,6 +103,7 @@ protected:
 
     CEventsTable m_events;
     DURATION_FILTER m_filter = AllMinutes;
+    bool m_withoutCentralApnoeas = false, m_withoutCentralHypopnoeas = false;
 
 private:
     template <typename Element>

@@ -157,10 +157,9 @@ ReportRow analysisPeriod(const PeriodAnalysis &analysis)
 
 ReportRow GetIAHDuringOverTimeOverLimitLeak(const PeriodAnalysis &analysis)
 {
-    const int minutes = usageMinutes(analysis);
     Figure index;
-    if (analysis.hasMinutes() && minutes > 0)
-        index = analysis.period().Get_AH_OVLK() * 60.0 / minutes;
+    if (analysis.hasMinutes()) // those of the index beside it, of which this is a part
+        index = analysis.period().Get_AH_OVLK() * 60.0 / analysis.period().Get_Current_Index_Denominator();
     return {text(Txt::AHIOverLimitLeak),
             analysis.excludesOverLimitLeak() ? QString() : GetEvtsPerHourString(index)};
 }

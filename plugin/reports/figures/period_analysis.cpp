@@ -164,6 +164,13 @@ bool PeriodAnalysis::select(const CMyOleDateTime &first, const CMyOleDateTime &l
                   whom);
 }
 
+int PeriodAnalysis::daysOfUse() const
+{
+    return static_cast<int>(std::ranges::count_if(m_selectedNights, [](const Night *night) {
+        return wholeMinutes(night->figures->GetUsageDuration()) > 0;
+    }));
+}
+
 std::vector<const DeviceSession *> PeriodAnalysis::selectedSessions() const
 {
     std::vector<const DeviceSession *> sessions;

@@ -60,7 +60,8 @@ public:
 
     // Of the selection, with the exclusions of the parameters
     const DevicePeriod &period() const { return *m_period; }
-    int daysOfUse() const { return static_cast<int>(m_selectedNights.size()); }
+    /// On which the mask was worn: the device can run without it all night.
+    int daysOfUse() const;
     /// The exclusions have left at least one.
     bool hasMinutes() const { return m_period->Get_Current_Index_Denominator() > 0; }
     double pressurePercentile() const { return m_pressurePercentile; } ///< tenths of cmH2O

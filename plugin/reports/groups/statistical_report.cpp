@@ -336,7 +336,7 @@ void UpdateStatisticalReport(ReportWriter &writer, const PeriodAnalysis &analysi
         addMessage(writer, Txt::PleaseSelectAPeriodToAnalyse);
     } else {
         AddAnalysisPeriodGroup(writer, analysis);
-        if (analysis.daysOfUse() > 0)
+        if (analysis.latestSettings())
             addFigures(writer, analysis);
         else
             addMessage(writer, Txt::NoDataAvailable);

@@ -47,7 +47,7 @@ void addAsynchronyGraph(ReportWriter &writer, int group, const std::vector<doubl
 
     CGraph &graph = writer.addGraph(group);
     graph.AddCurve(std::move(bars));
-    graph.SetXAxisRange(text(Txt::UnintentionalLeaks), 0,
+    graph.SetXAxisRange(text(Txt::UnintentionalLeaks) + " (" + text(Txt::LMin) + ')', 0,
                         leakStep * static_cast<double>(indexByLeak.size() - 1), leakStep, "%.f");
     graph.SetXAxisLimited(true);
     graph.SetXCaptionUnderAxis();

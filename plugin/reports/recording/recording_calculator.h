@@ -118,7 +118,7 @@ public:
 
     Figure GetAsynchronyIndex() const { return scoredPerHour(m_events.asynchronies.count); }
     CMyOleDateTimeSpan GetLongestAsynchrony() const;
-    /// Events an hour at 0, 10 ... 100 l/min and beyond.
+    /// Events an hour by whole tens of l/min: below 10, from 10, ... from 100, and from 110 on.
     std::vector<double> GetAsynchronyByLeak() const;
 
 protected:

@@ -301,7 +301,7 @@ void CKestoAutoOxyReportSrcCalculator::countAsynchrony(const Event &event)
     m_events.asynchronies.AddValue(event.duration);
     const ChannelSpec *leak = channel(ChannelSpec::GetLeakCH_Name());
     if (const std::optional<int> mean = meanOver(leak, event.start, event.duration)) {
-        const auto tens = static_cast<std::size_t>(CDM::Round(leak->GetRealValue(*mean) / 10));
+        const auto tens = static_cast<std::size_t>(CDM::Round(leak->GetRealValue(*mean)) / 10);
         ++m_events.asynchroniesByLeak[std::min(tens, leakClasses - 1)];
     }
 }

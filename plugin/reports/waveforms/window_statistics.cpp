@@ -71,17 +71,14 @@ double perHour(std::uint32_t events, int minutes)
     return events * 60.0 / minutes;
 }
 
-/// Adds the sums of the kinds to the counts, and works out all indexes.
-void sumUpEvents(AutoWindowStatistics &figures, const AnalyzeParameters &parameters)
+/// Adds the sums of the kinds; the total holds the central events that the parameters count.
+void addSums(EventCounts &events, const AnalyzeParameters &parameters)
 {
-    EventCounts &events = figures.events;
     events[ObstructiveEvents] = events[ObstructiveApnoeas] + events[ObstructiveHypopnoeas];
     events[CentralEvents] = events[CentralApnoeas] + events[CentralHypopnoeas];
     const std::uint32_t central = (parameters.getDispWO_ApneaCNT() == 1 ? 0 : events[CentralApnoeas]) +
                                   (parameters.getDispWO_HypnoneaCNT() == 1 ? 0 : events[CentralHypopnoeas]);
     events[AllApnoeasHypopnoeas] = events[ObstructiveEvents] + central;
-    for (std::size_t type = 0; type < figures.indexes.size(); ++type)
-        figures.indexes[type] = perHour(events[type], figures.minutes);
 }
 
 /// Up to 5 l/min above a multiple of 10 belongs to it.
@@ -108,7 +105,8 @@ AutoWindowStatistics ComputeAutoCPAPStatistics(const MinuteWindow &window,
                                                                  {Runs, RunEvents}};
     Tally pressures, leaks;
     CKestoAutoAvSession::ByPressure minutesByPressure{};
-    int overLimitMinutes = 0, overLimitEvents = 0;
+    int overLimitMinutes = 0;
+    EventCounts overLimitEvents{};
     for (const int minute : minutes) {
         const auto at = [&](WaveSignal signal) { return window.series.values(signal)[minute]; };
         const std::size_t level = CKestoAutoSession::Get_Pressure_Table_Index(at(Pressure));
@@ -117,15 +115,14 @@ AutoWindowStatistics ComputeAutoCPAPStatistics(const MinuteWindow &window,
         ++minutesByPressure[level];
         figures.leakByPressure[level] += at(Leak);
         figures.limitLeakByPressure[level] += at(LimitLeak);
-        if (IsOverLimitLeak(at(Leak), at(LimitLeak))) {
-            ++overLimitMinutes;
-            overLimitEvents += at(ObsApnoeas) + at(ObsHypopnoeas) + at(CntApnoeas) + at(CntHypopnoeas);
-        }
+        const bool isOverLimit = IsOverLimitLeak(at(Leak), at(LimitLeak));
+        overLimitMinutes += isOverLimit;
         if (at(Ramp) != 0 && parameters.getExcludeEvtInRamp() == 1)
             continue;
         for (const auto &[signal, type] : kinds) {
             figures.events[type] += at(signal);
             figures.eventsByPressure[type][level] += at(signal);
+            overLimitEvents[type] += isOverLimit ? at(signal) : 0;
         }
     }
 
@@ -133,11 +130,14 @@ AutoWindowStatistics ComputeAutoCPAPStatistics(const MinuteWindow &window,
     figures.pressure = pressures.spread(parameters.getPercentOfTimeAtPr());
     figures.leak = leaks.spread(parameters.getPercentOfTimeAtLk());
     figures.percentOverLimitLeak = overLimitMinutes * 100.0 / figures.minutes;
-    figures.indexOverLimitLeak = perHour(overLimitEvents, figures.minutes);
     figures.percentByPressure = percentOf(minutesByPressure, figures.minutes);
     divideByMinutes(figures.leakByPressure, minutesByPressure);
     divideByMinutes(figures.limitLeakByPressure, minutesByPressure);
-    sumUpEvents(figures, parameters);
+    addSums(figures.events, parameters);
+    addSums(overLimitEvents, parameters);
+    for (std::size_t type = 0; type < figures.indexes.size(); ++type)
+        figures.indexes[type] = perHour(figures.events[type], figures.minutes);
+    figures.indexOverLimitLeak = perHour(overLimitEvents[AllApnoeasHypopnoeas], figures.minutes);
     return figures;
 }
 

@@ -28,7 +28,7 @@ struct AutoWindowStatistics {
     EventCounts events{};
     /// Events an hour.
     std::array<Figure, SessionEventTypeCount> indexes{};
-    /// Apnoeas and hypopnoeas at or over the limit leak, in the ramp or not, for each hour of the window.
+    /// Of the total, those at or over the limit leak.
     Figure indexOverLimitLeak;
 
     CKestoAutoAvSession::ByPressure percentByPressure{}, leakByPressure{}, limitLeakByPressure{};

@@ -109,10 +109,11 @@ TEST_F(RecordingPeriods, StepsFromNightToNight)
 
 TEST_F(RecordingPeriods, WarnsOfPeriodsOutsideTheAnalysis)
 {
-    const std::vector<CSLDataPatientAnalysisPeriod> periods{{"190305", "110000", true}};
-    EXPECT_EQ(handler.filterWarning(periods), "");
+    record({{"190305", "110000", 8}, {"190320", "220000", 8, false}}); // the latter is not offered
+    ASSERT_TRUE(handler.ReadData());
+    EXPECT_EQ(handler.filterWarning(), "");
     handler.SetFilterBounds({2019, 3, 4, 0, 0, 0}, {2019, 3, 4, 0, 0, 0});
-    EXPECT_EQ(handler.filterWarning(periods), "");
+    EXPECT_EQ(handler.filterWarning(), "");
     handler.SetFilterBounds({2019, 3, 5, 0, 0, 0}, {2019, 3, 6, 0, 0, 0});
-    EXPECT_TRUE(handler.filterWarning(periods).contains("(from 05/03/2019 - 12:00 to 07/03/2019 - 11:59)"));
+    EXPECT_TRUE(handler.filterWarning().contains("(from 05/03/2019 - 12:00 to 07/03/2019 - 11:59)"));
 }

@@ -208,6 +208,43 @@ TEST_F(StatisticalReport, UnderEachExclusion)
     }
 }
 
+TEST_F(StatisticalReport, TheIndexOverTheLimitLeakIsAPartOfTheIndex)
+{
+    std::vector<TherapyMinute> night(60, {.leak = 150, .inRamp = true});
+    night.resize(120, {.leak = 150});
+    night[0].obstructiveApnoeas = 2;
+    night[60].obstructiveApnoeas = 1;
+    night[61].centralApnoeas = 2;
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    device.sessions = {{{2022, 6, 1, 22, 0, 0}, night}};
+    const auto analysis = analyse(device);
+    const std::pair<Exclusions, const char *> cases[] = {
+        {{}, "2.5 evts/h"}, {{.centralApnoeas = true}, "1.5 evts/h"}, {{.ramp = true}, "3.0 evts/h"}};
+    for (const auto &[exclusions, index] : cases) {
+        exclude(*analysis, exclusions);
+        write(*analysis);
+        EXPECT_TRUE(m_summary.contains("AHI total (" + analysis->GetIAHTypeString() + ") : " + index))
+            << index << summaryFrom("Detected events index");
+        EXPECT_TRUE(m_summary.contains("AHI over limit leak : " + QString(index))) << index << summaryFrom("Detected events index");
+    }
+}
+
+TEST_F(StatisticalReport, ANightWithoutTheMaskIsNoDayOfUsage)
+{
+    DeviceDescription device = smallWeek(DeviceType::Auto2700);
+    device.sessions.push_back({{2022, 6, 4, 22, 0, 0}, std::vector<TherapyMinute>(90, {.maskOn = false})});
+    const auto analysis = analyse(device);
+    write(*analysis);
+    for (const char *line : {"Days of usage : 3 (43%)", "Days without utilization : 4 (57%)",
+                             "Usage duration (h/d) / Days of usage : 4 h 00", "Mask disconnected : 1 h 40"})
+        EXPECT_TRUE(m_summary.contains(line)) << line << '\n' << summaryFrom("Compliance information");
+    analysis->select(daysOfJune({4}));
+    write(*analysis);
+    for (const char *line :
+         {"Days of usage : 0 (0%)", "Total number of sessions ON/OFF : 1 (--)", "Mask disconnected : 1 h 30"})
+        EXPECT_TRUE(m_summary.contains(line)) << line << '\n' << summaryFrom("Compliance information");
+}
+
 TEST_F(StatisticalReport, ShareAndMinutesOverTheLimitLeakLeaveOutTheSameRamp)
 {
     std::vector<TherapyMinute> night;

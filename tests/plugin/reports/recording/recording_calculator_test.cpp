@@ -70,7 +70,7 @@ std::vector<Expected> figuresOf(const Calculator &f)
             {"off the back", written(f.GetAHByPositionString(NotOnBack)), "54.5 (10)", {"POS"}},
             {"never stood", written(f.GetAHByPositionString(Standing)), "--", {}},
             {"at 20 and more", highest.isEmpty() ? "--" : written(highest), "18.0", {"PRE"}},
-            {"asynchronies", classes(f.GetAsynchronyByLeak()), "1:2.0 4:4.0", {"LK"}}};
+            {"asynchronies", classes(f.GetAsynchronyByLeak()), "0:2.0 4:4.0", {"LK"}}};
 }
 
 } // namespace

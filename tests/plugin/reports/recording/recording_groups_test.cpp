@@ -226,7 +226,7 @@ AHI total|22.0 evts/h)");
     night.update();
     EXPECT_EQ(night.cordix.rows("Asynchrony events"),
               "Asynchrony index|8.0 evts/h\nLongest asynchrony|62min. 5s");
-    EXPECT_EQ(night.cordix.graph("Asynchrony events"), "10:2.0 40:6.0");
+    EXPECT_EQ(night.cordix.graph("Asynchrony events"), "0:2.0 40:6.0");
     EXPECT_EQ(night.cordix.rows("Respiratory events"), R"(Index (evts/h)||obstructive|central|Not|total
 ||||qualified
 Apnoeas||22.0 (11)|4.0 (2)|6.0 (3)|34.0 (17)

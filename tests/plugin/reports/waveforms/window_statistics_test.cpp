@@ -125,7 +125,7 @@ TEST_F(WindowStatistics, OfABilevelDevice)
         "41.67 52 40 79.17");
 }
 
-TEST_F(WindowStatistics, ALeakOnItsLimitIsOverItWithItsEventsAlsoInTheRamp)
+TEST_F(WindowStatistics, ALeakOnItsLimitIsOverItWithTheEventsThatTheIndexCounts)
 {
     DeviceDescription device;
     device.sessions = {{{2022, 6, 1, 22, 0, 0},
@@ -134,12 +134,18 @@ TEST_F(WindowStatistics, ALeakOnItsLimitIsOverItWithItsEventsAlsoInTheRamp)
                          {.leak = 25},
                          {.leak = 26}}}};
     auto analysis = analyse(device);
-    exclude(*analysis, {.ramp = true});
     WaveSeries series = BuildAutoCPAPSeries(analysis->data(), analysis->selectedSessions());
-    const auto f = ComputeAutoCPAPStatistics({series, {0, 4}, false}, analysis->parameters());
-    EXPECT_EQ(written({f.percentOverLimitLeak, f.indexOverLimitLeak, f.indexes[AllApnoeasHypopnoeas]})
-                  .toStdString(),
-              "25 45 15");
+    const std::pair<Exclusions, const char *> cases[] = {{{}, "25 45 60"},
+                                                         {{.ramp = true}, "25 0 15"},
+                                                         {{.centralApnoeas = true}, "25 30 45"},
+                                                         {{.centralHypopnoeas = true}, "25 15 30"}};
+    for (const auto &[exclusions, expected] : cases) {
+        exclude(*analysis, exclusions);
+        const auto f = ComputeAutoCPAPStatistics({series, {0, 4}, false}, analysis->parameters());
+        EXPECT_EQ(written({f.percentOverLimitLeak, f.indexOverLimitLeak, f.indexes[AllApnoeasHypopnoeas]})
+                      .toStdString(),
+                  expected);
+    }
 
     device.type = DeviceType::Bilevel2720;
     analysis = analyse(device);
