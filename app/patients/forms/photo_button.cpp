@@ -6,7 +6,7 @@
 
 #include <QPainter>
 
-PhotoButton::PhotoButton(QWidget *parent) : QAbstractButton(parent)
+PhotoButton::PhotoButton(QWidget *parent) : PaintedButton(parent)
 {
     setCursor(Qt::PointingHandCursor);
     setAttribute(Qt::WA_Hover);

@@ -1,10 +1,11 @@
 #pragma once
 
-#include <QAbstractButton>
+#include "common/controls/widgets/painted_button.h"
+
 #include <QImage>
 
 /// A patient's photo, or the invitation to add one.
-class PhotoButton : public QAbstractButton
+class PhotoButton : public PaintedButton
 {
 public:
     explicit PhotoButton(QWidget *parent = nullptr);

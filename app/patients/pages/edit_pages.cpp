@@ -120,7 +120,7 @@ NewPatientPage::NewPatientPage(AppShell &shell, PatientMgrView &manager, QWidget
 
 bool NewPatientPage::mayLeave()
 {
-    return confirm(Txt::WarningYouWillLoseTheCurrentChanges, Txt::DoYouWantToContinue);
+    return mayLoseChanges(this);
 }
 
 void NewPatientPage::save()
@@ -170,8 +170,7 @@ EditPage::EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
 
 bool EditPage::mayLeave()
 {
-    return !m_patient || !m_editor->hasChanges() ||
-           confirm(Txt::WarningYouWillLoseTheCurrentChanges, Txt::DoYouWantToContinue);
+    return !m_patient || !m_editor->hasChanges() || mayLoseChanges(this);
 }
 
 void EditPage::save()

@@ -218,6 +218,7 @@ void PatientMgrView::showWidget(PatientPage *page)
     m_area->setWidget(page);
     page->setAutoFillBackground(false);
     page->setFocus();
+    page->setFocusProxy(nullptr); // or Tab would pass over all that stands before the first field
 }
 
 /// Most page changes start in a button of the page that goes: it must survive its own event.

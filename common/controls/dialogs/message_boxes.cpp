@@ -290,6 +290,14 @@ QWidget *CDlgConfirmation::buildButtons()
     return row;
 }
 
+bool mayLoseChanges(QWidget *parent)
+{
+    CDlgConfirmation question(parent);
+    question.preferCancel();
+    return question.ShowConfirmationDlg(Txt::WarningYouWillLoseTheCurrentChanges, Txt::DoYouWantToContinue,
+                                        "edit-warning", true) == BoxResult::Ok;
+}
+
 CMultiMsgListDlg::CMultiMsgListDlg(const QString &label, QWidget *parent)
     : CQDVDialog(parent), m_label(new QLabel), m_messages(new QPlainTextEdit)
 {

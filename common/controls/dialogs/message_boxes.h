@@ -88,6 +88,9 @@ private:
     bool m_showCancel = true, m_prefersCancel = false, m_centred = false, m_plainGround = false;
 };
 
+/// Asks before what was typed is thrown away; Return goes back to it.
+bool mayLoseChanges(QWidget *parent);
+
 /// The messages and errors that a long operation has collected, in one scrolling text.
 class CMultiMsgListDlg : public CQDVDialog
 {

@@ -136,12 +136,6 @@ CDlgComments::Notes CDlgComments::GetNotes() const
 
 void CDlgComments::reject()
 {
-    if (!m_areStored || GetNotes() != m_notes) {
-        CDlgConfirmation question(this);
-        question.preferCancel();
-        if (question.ShowConfirmationDlg(Txt::WarningYouWillLoseTheCurrentChanges, Txt::DoYouWantToContinue,
-                                         "edit-warning", true) != BoxResult::Ok)
-            return;
-    }
-    CQDVDialog::reject();
+    if ((m_areStored && GetNotes() == m_notes) || mayLoseChanges(this))
+        CQDVDialog::reject();
 }

@@ -32,10 +32,10 @@ void drawFrame(QPainter &painter, const QRect &area, const QColor &color)
 }
 
 /// The title of a column. Only the first one is reached with Tab, the arrow keys lead to the others.
-class ColumnTitle : public QAbstractButton
+class ColumnTitle : public PaintedButton
 {
 public:
-    ColumnTitle(const QString &text, QWidget *parent) : QAbstractButton(parent)
+    ColumnTitle(const QString &text, QWidget *parent) : PaintedButton(parent)
     {
         setText(text);
         setCheckable(true); // checked: the list is sorted by this column
@@ -55,7 +55,7 @@ protected:
         if (neighbour)
             neighbour->setFocus(Qt::TabFocusReason);
         else
-            QAbstractButton::keyPressEvent(event);
+            PaintedButton::keyPressEvent(event);
     }
 
     void paintEvent(QPaintEvent *) override

@@ -2,8 +2,8 @@
 
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/painted_button.h"
 
-#include <QAbstractButton>
 #include <QBoxLayout>
 #include <QPainter>
 
@@ -13,7 +13,7 @@ namespace
 {
 
 /// An entry: bullet and label, underlined under the mouse.
-class Link : public QAbstractButton
+class Link : public PaintedButton
 {
 public:
     Link(const QString &label, bool leadsOn)

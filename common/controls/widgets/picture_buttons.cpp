@@ -43,7 +43,7 @@ QSize framePicture(BUTTON_WIDTH width)
 
 } // namespace
 
-MyButton::MyButton(QWidget *parent) : QAbstractButton(parent)
+MyButton::MyButton(QWidget *parent) : PaintedButton(parent)
 {
     setCursor(Qt::PointingHandCursor);
     setAttribute(Qt::WA_Hover);
@@ -192,14 +192,6 @@ void MyButton::paintContent(QPainter &painter) const
                                                      : -3,
                                      0),
                      Qt::AlignCenter, m_label);
-}
-
-void MyButton::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-        QAbstractButton::keyPressEvent(event);
-    else if (!event->isAutoRepeat())
-        click();
 }
 
 void MyButton::keyReleaseEvent(QKeyEvent *event)

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "common/controls/widgets/painted_button.h"
 #include "common/foundation/texts/texts.h"
 
-#include <QAbstractButton>
 #include <QColor>
 #include <QIcon>
 
@@ -13,7 +13,7 @@ enum class BUTTON_WIDTH { W38, W204, W348, W540, W160, W256, Flat90 };
 
 /// A button with a picture, or with a caption and perhaps a picture in a frame.
 /// Its states are painted; a selected button keeps the pressed look.
-class MyButton : public QAbstractButton
+class MyButton : public PaintedButton
 {
     Q_OBJECT
 public:
@@ -44,7 +44,6 @@ signals:
 protected:
     bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
-    void keyPressEvent(QKeyEvent *event) override;
     void keyReleaseEvent(QKeyEvent *event) override;
 
 private:

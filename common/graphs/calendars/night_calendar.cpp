@@ -6,6 +6,7 @@
 #include "common/graphs/calendars/night_drawing.h"
 
 #include <QMouseEvent>
+#include <QPainter>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -34,6 +35,7 @@ CNightCalendar::CNightCalendar(QWidget *parent)
       m_scrollButton(pictureButton("scroll-nights", Txt::OldestOrLatestNights, this))
 {
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
     m_scrollBar->setObjectName("nights-bar");
     connect(m_scrollBar, &QScrollBar::valueChanged, this, [this](int position) {
         const auto nights = dayRange();
@@ -241,6 +243,11 @@ void CNightCalendar::paintEvent(QPaintEvent *event)
 {
     DayGraph::paintEvent(event);
     m_seenWithData = m_seenWithData || screenLayout().has_value();
+    if (hasFocus()) {
+        QPainter painter(this);
+        painter.setPen(look::accent);
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
 }
 
 void CNightCalendar::mousePressEvent(QMouseEvent *event)
@@ -286,6 +293,16 @@ void CNightCalendar::mouseMoveEvent(QMouseEvent *event)
 }
 
 void CNightCalendar::wheelEvent(QWheelEvent *event)
+{
+    scroll(event);
+}
+
+void CNightCalendar::keyPressEvent(QKeyEvent *event)
+{
+    scroll(event);
+}
+
+void CNightCalendar::scroll(QInputEvent *event)
 {
     if (m_scrollBar->isVisible())
         m_scrollBar->event(event);

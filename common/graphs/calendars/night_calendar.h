@@ -66,6 +66,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void wheelEvent(QWheelEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
 
 private:
     /// Nothing while the calendar says "No data available".
@@ -74,6 +75,8 @@ private:
     std::optional<CNightCalendarItem> itemAt(const QPointF &pixel) const;
     std::optional<int> nightAt(const QPointF &pixel, NightLayout::Column column) const;
     void updateScrollBar();
+    /// By the wheel or a key, as the scroll bar has it.
+    void scroll(QInputEvent *event);
     void jumpToOtherEnd();
 
     NightRows m_rows;

@@ -148,7 +148,7 @@ TEST_F(PatientEditing, ChangesAPatientAndHisIdentifier)
     EXPECT_TRUE(view.mayCloseWindow()) << "nothing typed, nothing asked";
     type("lastName", "Durand-Petit");
     type("puid", "D7");
-    pressInNextBox("cancel");
+    onNextBox([](QDialog &question) { QTest::keyClick(&question, Qt::Key_Return); });
     EXPECT_FALSE(view.showPage(Page::PatientList));
     EXPECT_EQ(typed("lastName"), "Durand-Petit");
 

@@ -120,3 +120,20 @@ TEST_F(History, ThePagesOfEverydayFitTheSmallestWindow)
         EXPECT_EQ(area.horizontalScrollBar()->maximum(), 0) << int(page);
     }
 }
+
+TEST_F(History, TabReachesWhatStandsBeforeTheFirstField)
+{
+    const std::pair<Page, QStringList> pages[] = {{Page::History, {"period", "seeData"}},
+                                                  {Page::ExportFiles, {"leftRoot", "rightRoot"}}};
+    for (const auto &[page, names] : pages) {
+        view.showPage(page);
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+        QStringList reached;
+        for (int i = 0; i < 40; ++i) {
+            reached << QApplication::focusWidget()->objectName();
+            QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        }
+        for (const QString &name : names)
+            EXPECT_TRUE(reached.contains(name)) << (name + ": " + reached.join(' ')).toStdString();
+    }
+}

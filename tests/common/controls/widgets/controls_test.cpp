@@ -186,7 +186,8 @@ TEST(CNavigationCtrl, AsksOnlyForPagesThatExist)
     click("link0");
     click("link1");
     QTest::mouseClick(&links, Qt::LeftButton, {}, {2, 2});
-    ASSERT_EQ(pages.size(), 1);
+    QTest::keyClick(links.findChild<QAbstractButton *>("link0"), Qt::Key_Return);
+    ASSERT_EQ(pages.size(), 2);
     EXPECT_EQ(pages[0][0].toInt(), 2);
 }
 

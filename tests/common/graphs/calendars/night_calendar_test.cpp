@@ -215,6 +215,10 @@ TEST_F(NightCalendar, OpensOnTheLatestNightsAndScrolls)
     QWheelEvent wheel(at(1, 0.0), {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
     QCoreApplication::sendEvent(&calendar, &wheel);
     EXPECT_EQ(bar->value(), 5);
+    QTest::keyClick(&calendar, Qt::Key_End);
+    QTest::keyClick(&calendar, Qt::Key_Up);
+    EXPECT_EQ(bar->value(), 14);
+    bar->setValue(5);
     fill(25);
     EXPECT_EQ(bar->value(), 5);
     fill(10);
