@@ -1,6 +1,7 @@
 #include "app/patients/progress_box.h"
 
 #include "common/controls/dialogs/box_owner.h"
+#include "common/controls/dialogs/waiting_box.h"
 #include "common/foundation/texts/texts.h"
 
 namespace
@@ -23,6 +24,7 @@ ProgressBox::ProgressBox(QWidget *parent)
     m_dialog.setAutoReset(false);
     m_dialog.setAutoClose(false);
     m_dialog.setMinimumWidth(360);
+    ignoreStrayReturn(m_dialog);
     m_dialog.reset();
 }
 

@@ -183,9 +183,8 @@ TEST_F(CardProgramming, ACardThatWasNotWrittenLeavesNoFileAndNoNote)
         press("write");
     }
     ASSERT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }));
-    ASSERT_EQ(person.told.size(), 2U);
-    EXPECT_EQ(person.told[0], "Operation failed.");
-    EXPECT_TRUE(person.told[1].startsWith("Operation failed.\nThe disk, stick or card is full"));
+    ASSERT_EQ(person.told.size(), 1U) << "a cancelled choice of the card is no failure";
+    EXPECT_TRUE(person.told[0].startsWith("Operation failed.\nThe disk, stick or card is full"));
     EXPECT_TRUE(QDir(card).isEmpty());
     EXPECT_EQ(questions, 0);
     EXPECT_EQ(patientOnDisk().GetTechNotes(), "");

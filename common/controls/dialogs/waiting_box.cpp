@@ -17,6 +17,13 @@ constexpr int endlessSteps = 10;
 constexpr int tick = 100; // ms
 } // namespace
 
+void ignoreStrayReturn(QDialog &box)
+{
+    for (auto *button : box.findChildren<QPushButton *>())
+        button->setAutoDefault(false);
+    box.setFocus();
+}
+
 CWaitingDlg::CWaitingDlg(QWidget *parent)
     : CQDVDialog(parent), m_message(new QLabel), m_progress(new QProgressBar)
 {
@@ -29,7 +36,7 @@ CWaitingDlg::CWaitingDlg(QWidget *parent)
     QDialogButtonBox *buttons = addButtons(Txt{}, Txt::Cancel);
     buttons->setCenterButtons(true);
     m_cancel = buttons->findChild<QPushButton *>("cancel");
-    m_cancel->setDefault(true);
+    ignoreStrayReturn(*this);
 
     auto *layout = columnWithMargins(this);
     layout->addWidget(m_message);

@@ -7,6 +7,10 @@ class QLabel;
 class QProgressBar;
 class QPushButton;
 
+/// For a box that asks for patience: a Return that was meant for the box before does not press its Cancel.
+/// Escape does, and the button itself.
+void ignoreStrayReturn(QDialog &box);
+
 /// Asks for patience, for a number of seconds or until Cancel. It ends with Accepted when the time is over.
 class CWaitingDlg : public CQDVDialog
 {

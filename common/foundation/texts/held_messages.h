@@ -12,6 +12,6 @@ public:
     HeldMessages(const HeldMessages &) = delete;
     HeldMessages &operator=(const HeldMessages &) = delete;
 
-    /// The texts that wait, for a box that says them itself: they are not told again.
+    /// The texts that this thread has told, for a box that says them itself: they are not told again.
     QStringList takeTexts();
 };

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 namespace
@@ -48,6 +49,9 @@ public:
     struct Message {
         std::function<void(Notifier &)> tell;
         QString text; ///< of a plain message
+        std::thread::id teller = std::this_thread::get_id();
+
+        bool isOwnText() const { return !text.isEmpty() && teller == std::this_thread::get_id(); }
     };
     std::vector<Message> messages; ///< under the mutex
 
@@ -102,8 +106,8 @@ QStringList HeldMessages::takeTexts()
     const std::lock_guard lock(mutex);
     QStringList texts;
     for (const WaitingNotifier::Message &message : waiting.messages)
-        if (!message.text.isEmpty())
+        if (message.isOwnText())
             texts << message.text;
-    std::erase_if(waiting.messages, [](const auto &message) { return !message.text.isEmpty(); });
+    std::erase_if(waiting.messages, std::mem_fn(&WaitingNotifier::Message::isOwnText));
     return texts;
 }

@@ -35,6 +35,7 @@ public:
     virtual void ClearMask(std::uint16_t bits) { m_mask &= static_cast<std::uint16_t>(~bits); }
     virtual void UpdateDisplayItem(int, CPPCSettings *, QString &, QString &) {}
     virtual void ModifyItem(int, CPPCSettings *) {}
+    /// 1 when the card has been written. Otherwise the user has been told why, unless he chose no card.
     virtual int UploadData(CPPCSettings *, const QString &, const QString &, const QString &, const QString &)
     {
         return 0;

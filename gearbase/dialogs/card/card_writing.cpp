@@ -14,7 +14,7 @@ namespace
 
 constexpr std::uint16_t patientNamesGroup = 0x0001;
 
-/// Why the card was not written, as far as that was told; nothing when it was.
+/// Why the card was not written: empty when the user has chosen none. Nothing when it was.
 std::optional<QString> upload(CDeviceSDcard &card, CKestoBaseSettings &settings,
                               const CSLDataPatient *patient)
 {
@@ -50,7 +50,9 @@ void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, const CK
     if (!table.isConfirmed(Txt::WarningYouAreAboutToWriteOn, "memory-card-warning", parent))
         return;
     if (const std::optional<QString> failure = upload(card, settings, patient)) {
-        CDlgConfirmation(parent).ShowConfirmationDlg(text(Txt::OperationFailed), *failure, "error", false);
+        if (!failure->isEmpty())
+            CDlgConfirmation(parent).ShowConfirmationDlg(text(Txt::OperationFailed), *failure, "error",
+                                                         false);
         return;
     }
     CDlgConfirmation(parent).ShowConfirmationDlg(Txt::WriteDone, Txt::YouCanRemoveMemoryCardFromReader,

@@ -1,11 +1,13 @@
 #include "gearbase/dialogs/card/recording_selection.h"
 
 #include "common/controls/dialogs/message_boxes.h"
+#include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/lists/column_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
+#include "gearbase/data/card/card_folder.h"
 
 #include <QFileDialog>
 #include <QGroupBox>
@@ -22,23 +24,20 @@
 namespace
 {
 
-const QString section = QStringLiteral("Dovozeraro"), folderKey = QStringLiteral("SDSourceDir"),
-              showPathKey = QStringLiteral("DisplayPath"), unset = QStringLiteral("???");
-
 constexpr std::array titles{Txt::SerialNumber, Txt::MachineType, Txt::FileName,    Txt::FileDate,
                             Txt::DataHDSets,   Txt::PatientID,   Txt::PatientName, Txt::RelativePath};
 
 /// The path column is for support: the profile switches it on.
 int shownColumns()
 {
-    const QString shown = appProfile().text(section, showPathKey, unset).trimmed();
+    const QString shown = appProfile().text("Dovozeraro", "DisplayPath").trimmed();
     return shown.compare("TRUE", Qt::CaseInsensitive) == 0 ? titles.size() : titles.size() - 1;
 }
 
 } // namespace
 
 CDlgOxyFileSelect::CDlgOxyFileSelect(std::unique_ptr<CGridSourceEngine> engine, QWidget *parent)
-    : CQDVDialog(parent), m_engine(std::move(engine)), m_folder(appProfile().text(section, folderKey, unset)),
+    : CQDVDialog(parent), m_engine(std::move(engine)), m_folder(cardSource()),
       m_folderField(new QLineEdit(m_folder)), m_list(new CMyCListCtrl)
 {
     setWindowTitle(text(Txt::SelectFileToDownload));
@@ -140,6 +139,7 @@ bool CDlgOxyFileSelect::scan()
     box.setWindowTitle(text(Txt::KVO));
     box.setWindowModality(Qt::WindowModal);
     box.setMinimumDuration(400);
+    ignoreStrayReturn(box);
     int folders = 0;
     const bool found = m_engine->Scan([&] {
         box.setValue(folders++);
@@ -178,14 +178,15 @@ void CDlgOxyFileSelect::updateButtons()
 void CDlgOxyFileSelect::changeFolder()
 {
     while (true) {
-        const QString chosen = QFileDialog::getExistingDirectory(
-            this, text(Txt::PleaseSelectSDCardOrDataSource), m_folder == unset ? QString() : m_folder);
+        const QString chosen =
+            QFileDialog::getExistingDirectory(this, text(Txt::PleaseSelectSDCardOrDataSource),
+                                              QDir(m_folder).exists() ? m_folder : whereCardsAre());
         if (chosen.isEmpty())
             return;
         if (!QFileInfo(chosen).isReadable())
             continue;
         m_folder = chosen;
-        appProfile().setText(section, folderKey, m_folder);
+        storeCardSource(m_folder);
         if (Update_Data())
             return;
         CDlgConfirmation(this).ShowConfirmationDlg(formatText(Txt::NoDataFolderWithin, m_folder), QString(),

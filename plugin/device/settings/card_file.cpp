@@ -3,6 +3,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/storage/file_tools.h"
 #include "common/foundation/texts/notifier.h"
+#include "gearbase/data/card/card_folder.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
 
@@ -85,10 +86,8 @@ CKestoAutoSDCard::CKestoAutoSDCard(SDCARD_CARD_TYPE type, bool editsInDialog)
 
 int CKestoAutoSDCard::SaveUploadFile(const QByteArray &content)
 {
-    QString start;
-    CToolsFiles::SearchingCorvaneMediaPath(start);
     const auto folder =
-        DeviceDialogs::current().chooseFolder(text(Txt::PleaseSelectSDCardOrDataSource), start);
+        DeviceDialogs::current().chooseFolder(text(Txt::PleaseSelectSDCardOrDataSource), whereCardsAre());
     if (!folder)
         return -1;
     QByteArray scrambled = content;

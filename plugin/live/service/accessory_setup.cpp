@@ -19,11 +19,16 @@ namespace
 using Type = AccessoryConfig::Type;
 using Exchanges = LiveWorker::Exchanges;
 
-bool asks(CommandContext &context, Txt first, Txt second)
+/// What Yes does. Return answers No where the device would be changed.
+enum class Yes { BeginsAgain, ChangesDevice };
+
+bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
 {
     context.hold.resume();
-    const BoxResult answer =
-        MsgDlg(context.dialogParent()).DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
+    MsgDlg question(context.dialogParent());
+    if (yes == Yes::ChangesDevice)
+        question.preferCancel();
+    const BoxResult answer = question.DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
     context.requireWindow();
     return answer == BoxResult::Yes;
 }
@@ -193,7 +198,8 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
 {
     const bool isBox = context.data.GetAccessoryCFG().isBox();
     if (!isWifiOn) {
-        if (!asks(context, Txt::InOrderToContinueYouShouldActivate, Txt::WouldYouLikeToActivateWIFI))
+        if (!asks(context, Yes::ChangesDevice, Txt::InOrderToContinueYouShouldActivate,
+                  Txt::WouldYouLikeToActivateWIFI))
             return false;
         context.change([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
     }
@@ -203,14 +209,17 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
             return false;
         eraseNetwork(context);
         waitFor(context, Txt::ErasingWiFiConfiguration, isBox ? 3 : 10);
-        return asks(context, Txt::WiFiConfigurationErased, Txt::DoYouWantToConfigureAnotherNetwork);
+        return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationErased,
+                    Txt::DoYouWantToConfigureAnotherNetwork);
     }
     const WifiChoice choice = dialog.choice();
     const bool isWeak = choice.security == WifiChoice::Open || choice.security == WifiChoice::Wep;
-    if (isWeak && !asks(context, Txt::YourNetworkConfigurationDoesNotGuarantee, Txt::DoYouWantToContinue))
+    if (isWeak && !asks(context, Yes::ChangesDevice, Txt::YourNetworkConfigurationDoesNotGuarantee,
+                        Txt::DoYouWantToContinue))
         return false;
     if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice)))
-        return asks(context, Txt::WiFiConfigurationFailed, Txt::DoYouWantToRedoAConfiguration);
+        return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationFailed,
+                    Txt::DoYouWantToRedoAConfiguration);
     context.hold.resume();
     MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::WIFIConfigurationSucceeded);
     return false;

@@ -96,7 +96,7 @@ QLayout *DlgWIFICFG::buildButtons()
     m_advanced = add(Txt::AdvancedSettings, "advanced", [this] { chooseMode(false); });
     m_search = add(Txt::NetworkSearch, "search", [this] { OnNetworkSearch(); });
     m_wps = add(Txt::WPSButton, "wps", [this] { OnWpsButton(); });
-    m_erase = add(Txt::Erase, "erase", [this] { done(Erase); });
+    m_erase = add(Txt::Erase, "erase", [this] { OnErase(); });
     return row;
 }
 
@@ -188,7 +188,7 @@ void DlgWIFICFG::ShowSettingsFields()
 
 void DlgWIFICFG::OnWpsButton()
 {
-    if (!confirms())
+    if (!confirms(text(Txt::DoYouConfirmYourChoice)))
         return;
     showChoice({Wps, {}, {}});
     done(Accepted);
@@ -205,10 +205,17 @@ void DlgWIFICFG::OnKeyUpdate()
     refuse(m_key, text(Txt::AllowedCharactersForWEP) + ' ' + text(Txt::WepCharacters));
 }
 
-bool DlgWIFICFG::confirms()
+void DlgWIFICFG::OnErase()
 {
-    return MsgDlg(this).DoModal(Txt::Confirmation, Txt::DoYouConfirmYourChoice, Buttons::YesNo) ==
-           BoxResult::Yes;
+    if (confirms(text(Txt::NetworkWillBeErased), text(Txt::DoYouWantToContinue)))
+        done(Erase);
+}
+
+bool DlgWIFICFG::confirms(const QString &first, const QString &second)
+{
+    MsgDlg question(this);
+    question.preferCancel();
+    return question.DoModal(Txt::Confirmation, first, second, {}, Buttons::YesNo) == BoxResult::Yes;
 }
 
 bool DlgWIFICFG::refuse(QWidget *field, const QString &message)
@@ -221,9 +228,11 @@ bool DlgWIFICFG::refuse(QWidget *field, const QString &message)
 /// Everything that the device could refuse is checked here, before its old network is erased.
 bool DlgWIFICFG::takeBack()
 {
-    if (!confirms())
+    if (!confirms(text(Txt::DoYouConfirmYourChoice)))
         return false;
     const auto [security, name, key] = choice();
+    if (security != Wps && name.trimmed().isEmpty())
+        return refuse(m_name, text(Txt::NetworkNeedsName));
     const bool isWepKey = (key.size() == 10 || key.size() == 26) &&
                           QByteArray::fromHex(key.toLatin1()).toHex().toUpper() == key;
     if (security == Wep && !isWepKey)

@@ -39,8 +39,10 @@ private:
     void OnNetworkSearch();
     void ShowSettingsFields();
     void OnWpsButton();
+    void OnErase();
     void OnKeyUpdate();
-    bool confirms();
+    /// Yes costs the device the network that it has: Return answers No.
+    bool confirms(const QString &first, const QString &second = {});
     bool refuse(QWidget *field, const QString &message);
 
     bool m_isQuick = false;

@@ -4,6 +4,7 @@
 #include "plugin/live/commands/real_curve_settings.h"
 #include "plugin/live/commands/view_capture.h"
 #include "plugin/live/signals/real_curve_page.h"
+#include "plugin/settings/rules/settings_edit.h"
 
 // How the view shows the running curves of a bilevel device, and how the worker reads them.
 
@@ -12,23 +13,26 @@ using namespace std::chrono_literals;
 namespace
 {
 
-/// False when the user would rather not.
+/// The mode brings pressures of its own, which are shown first. False when the user would rather not.
 bool switchToBpap(CommandContext &context)
 {
-    const BoxResult answer = MsgDlg(context.dialogParent())
-                                 .DoModal(Txt::Warning, text(Txt::TheDeviceIsNotInBPAPMode),
-                                          text(Txt::SetModeBPAP), " ", Buttons::YesNo);
+    MsgDlg question(context.dialogParent());
+    question.preferCancel();
+    const BoxResult answer = question.DoModal(Txt::Warning, text(Txt::TheDeviceIsNotInBPAPMode),
+                                              text(Txt::SetModeBPAP), " ", Buttons::YesNo);
     context.requireWindow();
     if (answer != BoxResult::Yes)
         return false;
-    // On auto-CPAP devices the bit of that mode means something else.
-    if (context.data.currentSettings().IsBilevel()) {
-        context.readSettings();
-        const CKestoAutoSettings before = context.data.currentSettings(); // which may change under the write
-        CKestoAutoSettings settings = before;
-        settings.SetPairoModeBilevel();
-        context.writeSettings(before, settings);
-    }
+    if (!context.data.currentSettings().IsBilevel())
+        return true; // an auto-CPAP device has no such mode
+    context.readSettings();
+    context.hold.resume();
+    const CKestoAutoSettings before = context.data.currentSettings(); // which may change under the question
+    SettingsEdit edit(before, context.data.defaultSettings());
+    edit.setMode(SettingsEdit::Mode::Bpap);
+    if (!context.confirmSettings(before, edit.result(), before))
+        return false;
+    context.writeSettings(before, edit.result());
     return true;
 }
 

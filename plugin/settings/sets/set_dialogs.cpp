@@ -111,8 +111,11 @@ ConfigSetVisuDlg::ConfigSetVisuDlg(const CKestoAutoSettings &current, const CKes
 void ConfigSetVisuDlg::modify()
 {
     ConfigSettingsDlg dialog(m_current, m_defaults, m_sets, m_places, this);
+    const std::vector<ConfigSet> opening = dialog.sets(); // those of the past are left out
     if (dialog.exec() != Accepted)
         return;
+    if (dialog.sets() == opening)
+        return reject();
     m_sets = dialog.sets();
     accept();
 }

@@ -5,7 +5,7 @@
 
 class SetRow;
 
-/// Shows the sets that a device keeps. It is accepted when they have been edited, in a dialog of their own.
+/// Shows the sets that a device keeps. It is accepted when they have been changed, in a dialog of their own.
 class ConfigSetVisuDlg : public CQDVDialog
 {
     Q_OBJECT

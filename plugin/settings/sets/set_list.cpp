@@ -18,6 +18,11 @@ CMyOleDateTime dateOf(const ConfigSet &set)
 
 } // namespace
 
+bool ConfigSet::operator==(const ConfigSet &other) const
+{
+    return number == other.number && settings == other.settings && dateOf(*this) == dateOf(other);
+}
+
 SetList::SetList(const CKestoAutoSettings &current, const std::vector<ConfigSet> &stored, int places)
     : m_places(std::clamp(places, 1, mostPlaces))
 {

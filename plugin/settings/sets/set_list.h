@@ -8,6 +8,9 @@
 struct ConfigSet {
     int number = 0; ///< its place in the list; 0 is the base set
     CKestoAutoSettings settings;
+
+    /// Also of the date, which the settings themselves do not compare.
+    bool operator==(const ConfigSet &other) const;
 };
 
 /// The sets while they are edited: the current settings, then the changes by date. Dates count to the minute,

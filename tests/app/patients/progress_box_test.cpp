@@ -3,6 +3,7 @@
 
 #include <QApplication>
 #include <QPushButton>
+#include <QTest>
 #include <QThread>
 #include <QTimer>
 #include <gtest/gtest.h>
@@ -28,6 +29,30 @@ TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
     }
     EXPECT_GT(done, 1u) << "short work shows no box";
     EXPECT_LT(done, total);
+}
+
+TEST(ProgressBox, IsNotCancelledByAReturnThatWasMeantForTheBoxBefore)
+{
+    int returns = 0;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&returns] {
+        if (QWidget *box = QApplication::activeModalWidget()) {
+            QTest::keyClick(box->windowHandle(), Qt::Key_Return);
+            ++returns;
+        }
+    });
+    user.start(10);
+
+    ProgressBox box(nullptr);
+    const Progress progress = box.progress();
+    constexpr std::size_t total = 200;
+    std::size_t done = 0;
+    while (done < total && progress(done, total)) {
+        QThread::msleep(2);
+        ++done;
+    }
+    EXPECT_GT(returns, 0);
+    EXPECT_EQ(done, total);
 }
 
 TEST(ProgressBox, HoldsWhatTheWorkTellsUntilItHasGone)

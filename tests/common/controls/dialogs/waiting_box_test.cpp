@@ -31,6 +31,24 @@ TEST(WaitingBox, EndsByTheClock)
     Clock::reset();
 }
 
+TEST(WaitingBox, IsNotCancelledByAReturnThatWasMeantForTheBoxBefore)
+{
+    const struct {
+        std::vector<Qt::Key> keys;
+        bool isOpen;
+    } cases[] = {{{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space}, true},
+                 {{Qt::Key_Tab, Qt::Key_Return}, false},
+                 {{Qt::Key_Escape}, false}};
+    for (const auto &[keys, isOpen] : cases) {
+        CWaitingDlg box;
+        box.showBeside();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&box));
+        for (const Qt::Key key : keys)
+            QTest::keyClick(box.windowHandle(), key);
+        EXPECT_EQ(box.isVisible(), isOpen) << keys.front();
+    }
+}
+
 TEST(WaitingBox, WithoutCancelStaysAsLongAsTheWork)
 {
     Clock::set(CMyOleDateTime(2023, 3, 5, 10, 0, 0));

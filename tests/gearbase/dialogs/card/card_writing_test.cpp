@@ -9,41 +9,56 @@
 #include <QLabel>
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace
 {
 
+/// Meanwhile another thread tells something, too.
 class FullCard : public CDeviceSDcard
 {
 public:
-    FullCard() : CDeviceSDcard(SDCARD_CARD_TYPE::Patient) { SetMask(0x0004); }
+    explicit FullCard(bool isChosen) : CDeviceSDcard(SDCARD_CARD_TYPE::Patient), m_isChosen(isChosen)
+    {
+        SetMask(0x0004);
+    }
     int SaveUploadFile(const QByteArray &) override { return -1; }
     int UploadData(CPPCSettings *, const QString &, const QString &, const QString &,
                    const QString &) override
     {
-        Notifier::current().tell("The card is full.");
+        std::jthread([] { Notifier::current().tell("The cable is loose."); });
+        if (m_isChosen)
+            Notifier::current().tell("The card is full.");
         return 0;
     }
+
+private:
+    const bool m_isChosen;
 };
 
 } // namespace
 
-TEST(CardWriting, OneBoxSaysThatItFailedAndWhy)
+TEST(CardWriting, OneBoxSaysThatItFailedAndWhyUnlessNoCardWasChosen)
 {
     const TestHome home;
-    const auto notifier = RecordingNotifier::install();
-    FullCard card;
     PlainSettings settings;
-    QStringList said;
-    {
-        const BoxScript boxes({"ok",
-                               {[&said](QDialog &box) {
-                                    for (const char *line : {"first", "second"})
-                                        said << box.findChild<QLabel *>(line)->text();
-                                },
-                                "ok"}});
-        writeMemoryCard(card, settings, nullptr, nullptr, nullptr);
+    for (const bool isChosen : {true, false}) {
+        const auto notifier = RecordingNotifier::install();
+        FullCard card(isChosen);
+        QStringList said;
+        std::deque<BoxScript::Step> steps{"ok"};
+        if (isChosen)
+            steps.push_back({[&said](QDialog &box) {
+                                 for (const char *line : {"first", "second"})
+                                     said << box.findChild<QLabel *>(line)->text();
+                             },
+                             "ok"});
+        {
+            const BoxScript boxes(steps);
+            writeMemoryCard(card, settings, nullptr, nullptr, nullptr);
+        }
+        EXPECT_EQ(said.join('|'), isChosen ? "Operation failed.|The card is full." : "");
+        EXPECT_EQ(notifier->messages(), std::vector<QString>{"The cable is loose."});
     }
-    EXPECT_EQ(said.join('|'), "Operation failed.|The card is full.");
-    EXPECT_TRUE(notifier->messages().empty());
     RecordingNotifier::restore();
 }

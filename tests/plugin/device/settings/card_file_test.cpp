@@ -1,5 +1,6 @@
 #include "plugin/device/settings/card_file.h"
 
+#include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "plugin/device/settings/device_dialogs.h"
@@ -35,11 +36,16 @@ QByteArray assembled(qsizetype size, const std::vector<Piece> &pieces)
 struct PreparedAnswers : DeviceDialogs {
     Answer answer = Answer::Cancel;
     std::optional<QString> folder, reference;
+    QString offeredFolder;
     std::optional<std::int8_t> shift;
     std::uint16_t ticked = 0; ///< groups; none cancels the settings
 
     Answer ask(const QString &, const QString &) override { return answer; }
-    std::optional<QString> chooseFolder(const QString &, const QString &) override { return folder; }
+    std::optional<QString> chooseFolder(const QString &, const QString &start) override
+    {
+        offeredFolder = start;
+        return folder;
+    }
     std::optional<QString> editReference(const QString &) override { return reference; }
     std::optional<std::int8_t> editTimeShift(std::int8_t) override { return shift; }
     bool editSettings(CKestoAutoSettings &settings, CDeviceSDcard &card) override
@@ -154,6 +160,23 @@ TEST_F(CardFile, TheCardIsWrittenWholeOrNotAtAll)
     EXPECT_EQ(upload(&tooHigh), 0);
     EXPECT_EQ(notifier->messages().size(), 2U);
     EXPECT_EQ(QDir(home.path()).entryList({"upload*"}).size(), 1);
+}
+
+TEST_F(CardFile, TheCardIsLookedForWhereCardsAre)
+{
+    const auto offered = [&] {
+        CKestoAutoSDCard(patientCard, true).SaveUploadFile({});
+        return answers->offeredFolder;
+    };
+    QDir().mkdir(home.file("reader"));
+    appProfile().setText("Dovozeraro", "SDSourceDir", home.file("reader"));
+    CToolsFiles::setVolumes([] { return std::vector<Volume>{{"/m/1", "BACKUP"}, {"/m/2", "CORVANE"}}; });
+    EXPECT_EQ(offered(), "/m/2") << "the device's own";
+    CToolsFiles::setVolumes([] { return std::vector<Volume>{{"/m/1", "BACKUP"}}; });
+    EXPECT_EQ(offered(), home.file("reader")) << "where cards are read";
+    QDir().rmdir(home.file("reader"));
+    EXPECT_TRUE(offered().contains("/media")) << offered().toStdString();
+    CToolsFiles::setVolumes({});
 }
 
 TEST_F(CardFile, TheCardGetsItsGroupsAndEachTextCutToItsPlace)

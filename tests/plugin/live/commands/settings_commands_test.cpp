@@ -34,6 +34,16 @@ Step reading(const QString &words, const char *button)
     return {read, button};
 }
 
+/// Of the clock dialog: two weeks on.
+Step later()
+{
+    return {[](QDialog &box) {
+                for (int week = 0; week < 2; ++week)
+                    QTest::keyClick(box.findChild<QWidget *>("calendar"), Qt::Key_Down);
+            },
+            "ok"};
+}
+
 INSTANTIATE_TEST_SUITE_P(Families, DeviceCommand,
                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
 
@@ -54,6 +64,7 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         {"inventoryNumber", {type("text", "A-17"), "ok"}, "R"},
         {"serialPort", {"ok"}, ""}, // not a USB link: only the stored speed changes
         {"programmedSettings", {"modify", "cancel", "cancel"}, ""},
+        {"programmedSettings", {"modify", "ok"}, ""},
         {"erase", {choose("sessions"), reading(text(Txt::DoYouWantToEraseAllSessions), "cancel")}, ""},
         {"erase", {choose("sessions"), cancelWhichReturnPresses()}, ""},
         {"erase", {choose("sessions"), "ok"}, "o0001"},
@@ -185,7 +196,7 @@ TEST_P(DeviceCommand, NothingReachesAnotherDeviceOnTheSameCable)
         std::deque<Step> steps;
     } cases[] = {{"settings", {{exchange, "ok"}, "ok"}},
                  {"settings", {"ok", {exchange, "ok"}}},
-                 {"programmedSettings", {{exchange, "modify"}, "ok"}},
+                 {"programmedSettings", {{exchange, "modify"}, "newSet", later(), "ok", "ok"}},
                  {"clock", {{exchange, "ok"}, "ok"}},
                  {"inventoryNumber", {{exchange, "ok"}, "ok"}},
                  {"erase", {choose("sessions"), "ok"}},
@@ -328,11 +339,6 @@ TEST_P(DeviceCommand, ProgrammedSetsCountFromTheDevicesClockAndOnlyAnEmptyTableI
 
 TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
 {
-    const Step later{[](QDialog &box) {
-                         for (int week = 0; week < 2; ++week)
-                             QTest::keyClick(box.findChild<QWidget *>("calendar"), Qt::Key_Down);
-                     },
-                     "ok"};
     std::vector<ConfigSet> listed;
     const auto list = [&](QDialog &box) { listed = static_cast<ConfigSetVisuDlg &>(box).sets(); };
     const auto listAndRecover = [&](QDialog &box) {
@@ -342,10 +348,10 @@ TEST_P(DeviceCommand, ProgrammedSetsGoThereAndBackAlsoAfterAFailedWrite)
     device.fail(Fault::WrongSum, SimulatedDevice::always, ']', 1);
     const QByteArray written = press("programmedSettings", {"modify",
                                                             "newSet",
-                                                            later,
+                                                            later(),
                                                             raise(bilevel ? "ipap" : "maximum"),
                                                             "newSet",
-                                                            later,
+                                                            later(),
                                                             raise(bilevel ? "ipap" : "maximum"),
                                                             "ok",
                                                             "cancel",

@@ -87,8 +87,14 @@ Step reads(Txt sentence, const char *button)
 INSTANTIATE_TEST_SUITE_P(Families, Accessories,
                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));
 
-TEST_P(Accessories, JoinANetworkThatConnectsLate)
+TEST_P(Accessories, JoinANetworkThatConnectsLateWhileTheUserGoesOnPressingReturn)
 {
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [] {
+        if (auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget()))
+            QTest::keyClick(waiting, Qt::Key_Return);
+    });
+    user.start(100);
     Accessory accessory = bilevel ? communicationBox() : wifiModule();
     accessory.answersUntilConnected = 3;
     plugIn(accessory);
@@ -169,6 +175,8 @@ TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
 {
     plugIn(wifiModule());
     const std::pair<WifiChoice, Txt> refused[] = {
+        {{WifiChoice::Open, "", ""}, Txt::NetworkNeedsName},
+        {{WifiChoice::Wpa2, " ", "key"}, Txt::NetworkNeedsName},
         {{WifiChoice::Wpa, QString(33, 'n'), "key"}, Txt::NetworkDoesNotFit},
         {{WifiChoice::Wpa, "Σπίτι", "key"}, Txt::NetworkDoesNotFit},
         {{WifiChoice::Wpa, "Home", QString(64, 'k')}, Txt::NetworkDoesNotFit},
@@ -180,7 +188,9 @@ TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
         steps.insert(steps.end(), {network(choice), "yes", reads(message, "ok")});
     steps.push_back("cancel");
     EXPECT_EQ(setUp(toTheFields(false, steps)), "H");
-    EXPECT_EQ(setUp(toTheFields(false, {"erase", reads(Txt::WiFiConfigurationErased, "no")})), "o0100");
+    EXPECT_EQ(setUp(toTheFields(false, {"erase", reads(Txt::NetworkWillBeErased, "yes"),
+                                        reads(Txt::WiFiConfigurationErased, "no")})),
+              "o0100");
 
     plugIn({});
     setUp({});

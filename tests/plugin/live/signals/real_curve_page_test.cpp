@@ -92,16 +92,28 @@ TEST_F(RealCurvePage, OpensOnlyInBpapModeAndSetsItWhenAsked)
     view->run([](CommandContext &context) {
         CKestoAutoSettings settings = context.data.currentSettings();
         settings.SetPairoModeCPAP();
+        settings.SetPairoComfortPressure(80);
         context.writeSettings(context.data.currentSettings(), settings);
     });
-    press("realCurves", {"no"});
-    EXPECT_TRUE(control<QWidget>("panel")->isVisible());
-    EXPECT_TRUE(device.writes().isEmpty());
+    const auto readTable = [](QDialog &box) {
+        QStringList changed;
+        for (int row = 0; const auto *line = box.findChild<QLabel *>(QString("row%1").arg(row)); ++row)
+            if (line->font().bold())
+                changed += line->text();
+        for (const char *line : {"EPAP [EXP] : 5.0 cmH2O", "IPAP [INSP] : 15.0 cmH2O"})
+            EXPECT_TRUE(changed.contains(line)) << changed.join('|').toStdString();
+    };
+    for (const std::deque<Step> &steps : {std::deque<Step>{"no"}, {"yes", {readTable, "cancel"}}}) {
+        press("realCurves", steps);
+        EXPECT_TRUE(control<QWidget>("panel")->isVisible());
+        EXPECT_TRUE(device.writes().isEmpty());
+    }
     view->resize(600, 400);
     view->verticalScrollBar()->setValue(100);
-    press("realCurves", {"yes"});
+    press("realCurves", {"yes", "ok"});
     EXPECT_EQ(view->verticalScrollBar()->value(), 0);
     EXPECT_EQ(device.settings().flags, 0x18);
+    EXPECT_EQ(device.settings().rampStart, device.settings().expiratory) << "a ramp only rises";
     EXPECT_TRUE(curvesRun());
     EXPECT_EQ(view->goBack(), Back::Stepped);
     EXPECT_TRUE(control<QWidget>("panel")->isVisible());
