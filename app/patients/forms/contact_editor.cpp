@@ -9,7 +9,6 @@
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/text_fields.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/values/device_values.h"
 
 #include <QComboBox>
 #include <QEvent>
@@ -18,7 +17,6 @@
 #include <QGroupBox>
 #include <QGuiApplication>
 #include <QLabel>
-#include <QRegularExpressionValidator>
 
 #include <algorithm>
 
@@ -177,12 +175,8 @@ QWidget *CPatientContactInfoEdit::buildIdentity()
             [](PatientContact & contact) -> auto & { return contact.info.maritalStatus; }));
 
     QFormLayout *measures = column(3);
-    measures->addRow(label(text(Txt::Height)),
-                     addMeasure("height", 4, m_metricUnits ? Txt::Cm : Txt::In, &Info::height,
-                                CDM::ConvertCentimetersToInches, CDM::ConvertInchToCentimeters));
-    measures->addRow(label(text(Txt::Weight)),
-                     addMeasure("weight", 3, m_metricUnits ? Txt::Kg : Txt::Lb, &Info::weight,
-                                CDM::ConvertKilogramsTolb, CDM::ConvertLbsToKilograms));
+    for (const BodyMeasure &measure : bodyMeasures(m_metricUnits))
+        measures->addRow(label(text(measure.label)), addMeasure(measure));
     measures->addRow(label(text(Txt::SSN)),
                      addText({"socialSecurityNumber", Txt::SSN, 20, of(&Info::socialSecurityNumber)}));
     measures->addRow(label(text(Txt::PatientID)),
@@ -373,32 +367,27 @@ CBlueEdit *CPatientContactInfoEdit::addText(const Field &field, int practitioner
     return edit;
 }
 
-/// A height or weight with its unit. Values are kept in cm and kg.
-QWidget *CPatientContactInfoEdit::addMeasure(const QString &name, int limit, Txt unit,
-                                             std::int32_t CSLDataPatientInfo::*value,
-                                             QString (*toForeign)(int), int (*fromForeign)(const QString &))
+/// A height or weight with its unit.
+QWidget *CPatientContactInfoEdit::addMeasure(const BodyMeasure &measure)
 {
-    CBlueEdit *edit = addEdit(name);
-    const QString digits = m_metricUnits ? "\\d*" : "\\d*([.,]\\d?)?";
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression(digits), edit));
-    const auto show = [=, this](PatientContact &contact) {
-        const std::int32_t stored = contact.info.*value;
-        const QString shown = stored == 0     ? QString()
-                              : m_metricUnits ? QString::number(stored)
-                                              : toForeign(stored);
-        edit->setMaxLength(std::max<int>(limit, shown.size()));
-        edit->setText(shown);
-    };
-    const auto store = [=, this](PatientContact &contact, QString typed) {
-        contact.info.*value = m_metricUnits ? typed.toInt() : fromForeign(typed.replace(',', '.'));
-    };
-    addEntry({show, [edit] { return edit->text(); }, store});
+    CBlueEdit *edit = addEdit(measure.name);
+    addEntry({[=](PatientContact &contact) { edit->setText(measure.text(contact.info.*measure.value)); },
+              [edit] { return edit->text(); },
+              [measure](PatientContact &contact, const QString &typed) {
+                  contact.info.*measure.value = measure.read(typed).value_or(0);
+              }});
+    // A rounded one is shown as soon as the field is left. 70 inches stay 70, though, and do not become 70.1.
+    if (m_metricUnits)
+        connect(edit, &QLineEdit::editingFinished, this, [edit, measure] {
+            if (const std::optional<int> kept = measure.read(edit->text()))
+                edit->setText(measure.text(*kept));
+        });
 
     auto *row = new QWidget;
     auto *layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->addWidget(edit);
-    QLabel *shownUnit = label(text(unit));
+    QLabel *shownUnit = label(text(measure.unit.name));
     shownUnit->setMinimumWidth(20); // the fields end in one line
     layout->addWidget(shownUnit);
     return row;
@@ -508,6 +497,16 @@ bool CPatientContactInfoEdit::isBirthDateValid() const
 {
     const QString shown = m_birthDate->text();
     return shown == birthDateText(m_contact.info.birthDate) || readBirthDate(shown).has_value();
+}
+
+std::optional<BodyMeasure> CPatientContactInfoEdit::wrongMeasure() const
+{
+    for (const BodyMeasure &measure : bodyMeasures(m_metricUnits)) {
+        const QString typed = findChild<QLineEdit *>(measure.name)->text();
+        if (!measure.read(typed) && typed != measure.text(m_contact.info.*measure.value))
+            return measure;
+    }
+    return std::nullopt;
 }
 
 void CPatientContactInfoEdit::choosePractitioner(int slot)

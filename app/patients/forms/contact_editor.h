@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/patients/forms/body_measure.h"
 #include "common/foundation/patient/insurance.h"
 #include "common/foundation/patient/patient_info.h"
 #include "common/foundation/patient/physician.h"
@@ -40,6 +41,8 @@ public:
     bool hasChanges() const;
     /// False for a typed birth date that is none.
     bool isBirthDateValid() const;
+    /// A height or weight that was changed to one that nobody has.
+    std::optional<BodyMeasure> wrongMeasure() const;
     /// The file of a new photo; empty when none was chosen.
     const QString &chosenPicture() const { return m_picture; }
     /// Puts the focus on the field of that name, "puid" for one.
@@ -72,8 +75,7 @@ private:
     QWidget *buildInsurance();
 
     CBlueEdit *addText(const Field &field, int practitioner = -1);
-    QWidget *addMeasure(const QString &name, int limit, Txt unit, std::int32_t CSLDataPatientInfo::*value,
-                        QString (*toForeign)(int), int (*fromForeign)(const QString &));
+    QWidget *addMeasure(const BodyMeasure &measure);
     CBlueEdit *addBirthDate();
     template <typename Value>
     QComboBox *addChoice(const QString &name, const std::vector<Txt> &texts, Value value,

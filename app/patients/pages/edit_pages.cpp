@@ -86,6 +86,20 @@ bool ContactPage::checkBirthDate()
     return false;
 }
 
+bool ContactPage::checkMeasures()
+{
+    const std::optional<BodyMeasure> wrong = m_editor->wrongMeasure();
+    if (!wrong)
+        return true;
+    const QString range =
+        QString(" [%1 ... %2] %3")
+            .arg(wrong->text(wrong->lowest), wrong->text(wrong->highest), text(wrong->unit.name));
+    CDlgConfirmation(this).ShowConfirmationDlg(text(wrong->label), text(Txt::PleaseEnterAValidValue) + range,
+                                               "error", false);
+    m_editor->goToField(wrong->name);
+    return false;
+}
+
 bool ContactPage::isSaved(const std::function<PatientSaving(const Progress &)> &save)
 {
     const PatientSaving saving = [&] {
@@ -126,7 +140,7 @@ bool NewPatientPage::mayLeave()
 void NewPatientPage::save()
 {
     PatientContact contact = m_editor->GetData();
-    if (!checkIdentifier(contact.puid) || !checkBirthDate())
+    if (!checkIdentifier(contact.puid) || !checkBirthDate() || !checkMeasures())
         return;
     if (contact.info.lastName.isEmpty()) {
         const QString used = text(Txt::FollowingStringWillBeUsedAsName) + ' ' + contact.puid + " (" +
@@ -179,7 +193,7 @@ void EditPage::save()
         return m_manager.goToPage(Page::PatientList);
     const PatientContact contact = m_editor->GetData();
     const bool isRenamed = contact.puid != m_patient->GetPUID();
-    if (!checkBirthDate() ||
+    if (!checkBirthDate() || !checkMeasures() ||
         (contact.info.lastName.isEmpty() &&
          !confirm(Txt::WarningPatientShouldBeGivenALast, Txt::DoYouWantToContinue)) ||
         (isRenamed && !checkIdentifier(contact.puid)))

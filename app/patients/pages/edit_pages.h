@@ -26,6 +26,7 @@ protected:
     /// An identifier that no other patient has and that can name a folder; tells the user otherwise.
     bool checkIdentifier(const QString &puid);
     bool checkBirthDate();
+    bool checkMeasures();
     bool confirm(Txt first, Txt second);
     /// Runs it with a progress box and tells of it. False: the page stays, with what was typed.
     bool isSaved(const std::function<PatientSaving(const Progress &)> &save);

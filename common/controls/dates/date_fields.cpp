@@ -3,7 +3,6 @@
 #include "common/controls/style/icons.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/calendar_day.h"
-#include "common/foundation/values/typed_dates.h"
 
 #include <QAction>
 #include <QCalendarWidget>
@@ -139,12 +138,13 @@ void TimeField::setTwelveHours(bool on)
 
 void TimeField::setTime(const QTime &time)
 {
+    m_half = time.hour() < 12 ? HalfDay::Morning : HalfDay::Afternoon;
     setText(QLocale::c().toString(time, m_twelveHours ? "hh:mm AP" : "HH:mm")); // "PM" in every language
 }
 
 std::optional<QTime> TimeField::time() const
 {
-    return readTime(text());
+    return readTime(text(), m_twelveHours ? std::optional(m_half) : std::nullopt);
 }
 
 void TimeField::keyPressEvent(QKeyEvent *event)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/foundation/values/typed_dates.h"
+
 #include <QDate>
 #include <QLineEdit>
 #include <QTime>
@@ -64,6 +66,7 @@ public:
 
     void setTwelveHours(bool on);
     void setTime(const QTime &time);
+    /// With 12 hours, a typed time without AM or PM stays in the half of the day that was shown last.
     std::optional<QTime> time() const;
 
 protected:
@@ -74,4 +77,5 @@ private:
     void step(int by);
 
     bool m_twelveHours = false;
+    HalfDay m_half = HalfDay::Morning;
 };

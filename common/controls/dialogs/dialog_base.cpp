@@ -3,7 +3,9 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/scrolled_content.h"
 #include "common/controls/style/look.h"
+#include "common/foundation/values/typed_numbers.h"
 
+#include <QAbstractSpinBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
@@ -27,13 +29,14 @@ void showPageOf(QWidget &field)
 
 bool isInRange(QLineEdit &field, quint32 minimum, quint32 maximum)
 {
-    bool isNumber = false;
-    const quint32 value = field.text().trimmed().toUInt(&isNumber);
-    if (isNumber && value >= minimum && value <= maximum)
+    const QString typed = field.text();
+    const std::optional<int> value = readWholeNumber(typed);
+    if (value && *value >= qint64{minimum} && *value <= qint64{maximum})
         return true;
     showPageOf(field);
     MsgDlg(field.window())
-        .DoModal(Txt::Warning, text(Txt::PleaseEnterAValidValue),
+        .DoModal(Txt::Warning,
+                 text(isBrokenNumber(typed) ? Txt::PleaseEnterAWholeNumber : Txt::PleaseEnterAValidValue),
                  QString("[%1 ... %2]").arg(minimum).arg(maximum), {});
     field.setFocus();
     field.selectAll();
@@ -61,6 +64,8 @@ CQDVDialog::CQDVDialog(QWidget *parent) : QDialog(parent)
 
 void CQDVDialog::accept()
 {
+    for (auto *number : findChildren<QAbstractSpinBox *>())
+        number->interpretText(); // it still has the focus when OK was pressed by its shortcut
     if ((!m_okButton || m_okButton->isEnabledTo(this)) && takeBack())
         QDialog::accept();
 }

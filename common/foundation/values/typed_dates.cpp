@@ -30,7 +30,7 @@ std::optional<CMyOleDateTime> readDate(const QString &typed)
     return date.isValid() ? std::optional(date) : std::nullopt;
 }
 
-std::optional<QTime> readTime(const QString &typed)
+std::optional<QTime> readTime(const QString &typed, std::optional<HalfDay> half)
 {
     static const QRegularExpression form("^(\\d{1,2})[ :.h]?(\\d{2}) ?([AP]M)?$",
                                          QRegularExpression::CaseInsensitiveOption);
@@ -38,11 +38,14 @@ std::optional<QTime> readTime(const QString &typed)
     if (!match.hasMatch())
         return std::nullopt;
     int hour = match.captured(1).toInt();
-    if (const QString half = match.captured(3).toUpper(); !half.isEmpty()) {
-        if (hour < 1 || hour > 12)
+    const bool isOfTwelve = hour >= 1 && hour <= 12;
+    if (const QString mark = match.captured(3).toUpper(); !mark.isEmpty()) {
+        if (!isOfTwelve)
             return std::nullopt;
-        hour = hour % 12 + (half == "PM" ? 12 : 0);
+        half = mark == "PM" ? HalfDay::Afternoon : HalfDay::Morning;
     }
+    if (half && isOfTwelve)
+        hour = hour % 12 + (half == HalfDay::Afternoon ? 12 : 0);
     const QTime time(hour, match.captured(2).toInt());
     return time.isValid() ? std::optional(time) : std::nullopt;
 }

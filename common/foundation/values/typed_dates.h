@@ -11,5 +11,7 @@
 /// century.
 std::optional<CMyOleDateTime> readDate(const QString &typed);
 
-/// Hours and minutes: "7:45", "0745", "07.45", "7:45 PM".
-std::optional<QTime> readTime(const QString &typed);
+enum class HalfDay { Morning, Afternoon };
+/// Hours and minutes: "7:45", "0745", "07.45", "7:45 PM". On a clock of 12 hours, one without AM or PM
+/// belongs to the given half.
+std::optional<QTime> readTime(const QString &typed, std::optional<HalfDay> half = {});

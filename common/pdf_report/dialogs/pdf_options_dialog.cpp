@@ -1,6 +1,7 @@
 #include "common/pdf_report/dialogs/pdf_options_dialog.h"
 
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/number_box.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QCheckBox>
@@ -8,7 +9,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpressionValidator>
-#include <QSpinBox>
 
 namespace
 {
@@ -22,9 +22,9 @@ QCheckBox *addSwitch(QFormLayout &form, const char *name, Txt caption, bool isOn
     return box;
 }
 
-QSpinBox *addScale(QFormLayout &form, const char *name, Txt caption, int value, int least, int most)
+NumberBox *addScale(QFormLayout &form, const char *name, Txt caption, int value, int least, int most)
 {
-    auto *field = new QSpinBox;
+    auto *field = new NumberBox;
     field->setObjectName(name);
     field->setRange(least, std::max(most, value)); // a larger one written into the file stays
     field->setValue(value);
@@ -71,8 +71,8 @@ bool CDlgPDFOptions::takeBack()
     m_options.WF_ORIENT = m_landscape->isChecked();
     m_options.ONLY_WF = m_onlyWaveforms->isChecked();
     m_options.NC_BW = m_greyCalendar->isChecked();
-    m_options.FL_SCALE = m_flowMinutes->value();
-    m_options.WF_SCALE = m_waveformHours->value();
+    m_options.FL_SCALE = m_flowMinutes->wholeValue();
+    m_options.WF_SCALE = m_waveformHours->wholeValue();
     m_options.password = m_password->text();
     m_options.passwordIsUnreadable = false;
     if (m_options.save())

@@ -3,8 +3,8 @@
 #include "common/controls/dialogs/dialog_base.h"
 #include "common/pdf_report/document/pdf_options.h"
 
+class NumberBox;
 class QCheckBox;
-class QSpinBox;
 
 /// Edits the options of printed documents, and saves them on OK.
 class CDlgPDFOptions : public CQDVDialog
@@ -19,6 +19,6 @@ protected:
 private:
     CPDFOptions m_options;
     QCheckBox *m_fillsPages, *m_landscape, *m_onlyWaveforms, *m_greyCalendar;
-    QSpinBox *m_flowMinutes, *m_waveformHours;
+    NumberBox *m_flowMinutes, *m_waveformHours;
     QLineEdit *m_password;
 };

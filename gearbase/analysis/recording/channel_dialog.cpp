@@ -1,12 +1,12 @@
 #include "gearbase/analysis/recording/channel_dialog.h"
 
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/number_box.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/graphs/canvas/color.h"
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDoubleSpinBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPainter>
@@ -75,23 +75,9 @@ struct Range {
     int decimals;
 };
 
-/// Shows a point, as everywhere else, and takes a comma as well.
-class DecimalBox : public QDoubleSpinBox
-{
-public:
-    DecimalBox() { setLocale(QLocale::c()); }
-
-protected:
-    QValidator::State validate(QString &input, int &position) const override
-    {
-        input.replace(',', '.');
-        return QDoubleSpinBox::validate(input, position);
-    }
-};
-
 QDoubleSpinBox *number(double value, const Range &range, const std::function<void(double)> &take)
 {
-    auto *field = new DecimalBox;
+    auto *field = new NumberBox;
     field->setDecimals(range.decimals);
     field->setRange(range.lowest, range.highest);
     field->setSingleStep(range.step);

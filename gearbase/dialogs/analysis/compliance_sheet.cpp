@@ -135,7 +135,9 @@ private:
             addNumber("ahiLow", {m_parameters, &A::getAHIDisplayLowTH, &A::setAHIDisplayLowTH}, {0, 20});
         auto *high = addNumber("ahiHigh", {m_parameters, &A::getAHIDisplayHighTH, &A::setAHIDisplayHighTH},
                                {15, highestAhi});
-        addCheck([=, this] { return checkRange(*high, static_cast<quint32>(low->value()), highestAhi); });
+        addCheck([=, this] {
+            return checkRange(*high, static_cast<quint32>(low->value().value_or(0)), highestAhi);
+        });
         return groupOf(text(Txt::AHI_2749),
                        {buildClasses("ahiBetween", {low, high, "[ 0...20]", "[15...50]", text(Txt::EvtsH),
                                                     text(Txt::ClassOfEventsBetween)})});
@@ -163,6 +165,7 @@ private:
         auto *between = new QLabel;
         between->setObjectName(name);
         between->setMinimumHeight(look::controlHeight);
+        between->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // it repeats what is typed
         const auto showBounds = [between, classes] {
             between->setText(formatText(classes.between, classes.low->text(), classes.high->text()));
         };

@@ -157,7 +157,7 @@ QString CDlgSNandCounterChange::GetSerialNumber() const
 
 std::uint32_t CDlgSNandCounterChange::GetCounterH() const
 {
-    return static_cast<std::uint32_t>(m_hours->value());
+    return static_cast<std::uint32_t>(m_hours->value().value_or(0));
 }
 
 bool CDlgSNandCounterChange::takeBack()

@@ -1,7 +1,5 @@
 #include "gearbase/dialogs/fields/number_field.h"
 
-#include <QRegularExpressionValidator>
-
 #include <algorithm>
 
 NumberField::NumberField(const QString &name, qint64 value, int digits, QWidget *parent)
@@ -10,8 +8,6 @@ NumberField::NumberField(const QString &name, qint64 value, int digits, QWidget 
     constexpr int narrowest = 3, frameAndPadding = 26;
     setObjectName(name);
     setAlignment(Qt::AlignRight);
-    setValidator(
-        new QRegularExpressionValidator(QRegularExpression(QString("[0-9]{0,%1}").arg(digits)), this));
     const int shownDigits = std::max({narrowest, digits, static_cast<int>(text().size())});
     setFixedWidth(shownDigits * fontMetrics().horizontalAdvance('0') + frameAndPadding);
 }

@@ -19,7 +19,8 @@ NumberField *ValuesPage::addNumber(const QString &name, const Value &value, Boun
         return (onlyWhile && !onlyWhile->isChecked()) || checkRange(*field, bounds.lowest, bounds.highest);
     });
     m_stores.push_back([field, value] {
-        value.store(field->text().isEmpty() ? value.initial : field->value()); // empty only when not checked
+        const std::optional<int> typed = field->value(); // none only when not checked
+        value.store(typed ? *typed : value.initial);
     });
     return field;
 }

@@ -39,8 +39,7 @@ protected:
         quint32 lowest, highest;
     };
 
-    /// As many digits can be typed as the highest value has. With `onlyWhile`, the field is enabled and
-    /// checked only while that box is ticked.
+    /// With `onlyWhile`, the field is enabled and checked only while that box is ticked.
     NumberField *addNumber(const QString &name, const Value &value, Bounds bounds,
                            QCheckBox *onlyWhile = nullptr);
     /// Takes any number that is not negative.

@@ -2,6 +2,7 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/number_box.h"
 #include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 
@@ -10,7 +11,6 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QSpinBox>
 
 using namespace std::chrono_literals;
 
@@ -113,13 +113,12 @@ QFormLayout *CDlgCalibration::addSensor(QBoxLayout &row, Txt title, std::size_t 
     auto *box = new QGroupBox(text(title));
     auto *form = new QFormLayout(box);
     for (const std::size_t i : {firstValue, firstValue + 1}) {
-        QSpinBox *field = m_fields[i] = new QSpinBox;
+        NumberBox *field = m_fields[i] = new NumberBox;
         field->setObjectName(sensorValues[i].name);
-        field->setKeyboardTracking(false); // while 513 is typed, neither 5 nor 51 may steer a sensor
         field->setAlignment(Qt::AlignRight);
         if (i != firstValue)
             field->setButtonSymbols(QAbstractSpinBox::NoButtons);
-        connect(field, &QSpinBox::valueChanged, this, [this] { m_isEdited = true; });
+        connect(field, &NumberBox::valueChanged, this, [this] { m_isEdited = true; });
         form->addRow(text(i == firstValue ? Txt::SensorGain : Txt::SensorOffset), field);
     }
     row.addWidget(box, 1);
@@ -129,7 +128,7 @@ QFormLayout *CDlgCalibration::addSensor(QBoxLayout &row, Txt title, std::size_t 
 Values CDlgCalibration::shownValues() const
 {
     Values values;
-    std::ranges::transform(m_fields, values.begin(), &QSpinBox::value);
+    std::ranges::transform(m_fields, values.begin(), &NumberBox::wholeValue);
     return values;
 }
 
@@ -248,8 +247,6 @@ void CDlgCalibration::calibrateOffsets()
 
 bool CDlgCalibration::takeBack()
 {
-    for (QSpinBox *field : m_fields)
-        field->interpretText();
     bool isRefused = false;
     return command([&] {
                m_isEdited = false;

@@ -4,9 +4,9 @@
 
 #include <array>
 
+class NumberBox;
 class QBoxLayout;
 class QFormLayout;
-class QSpinBox;
 
 /// Gains and offsets of a device's two sensors, beside what they measure. A number goes to the device as soon
 /// as it is finished; Exit can put back those that it held before.
@@ -38,7 +38,7 @@ private:
     void write(const Values &values);
     void calibrateOffsets();
 
-    std::array<QSpinBox *, 4> m_fields{};
+    std::array<NumberBox *, 4> m_fields{};
     QFormLayout *m_pressureForm;
     QLineEdit *m_maskPressure, *m_flow, *m_flowAMinute;
     Values m_atOpening{};

@@ -132,12 +132,12 @@ QPushButton *CKestoAutoDlgMotorParam::makeButton(Txt caption, const char *name,
 
 // Parameters
 
-/// An empty field is -1, which no range holds.
+/// A field without a whole number is -1, which no range holds.
 _PARAM_MOTEUR CKestoAutoDlgMotorParam::typedParameters() const
 {
     _PARAM_MOTEUR motor;
     for (auto field = m_fields.begin(); const MotorField &described : motorFields()) {
-        motor.*described.value = (*field)->text().isEmpty() ? -1 : static_cast<int>((*field)->value());
+        motor.*described.value = (*field)->value().value_or(-1);
         ++field;
     }
     motor.setpointType = m_pressureKind->isChecked() ? 1 : 0;
@@ -189,7 +189,8 @@ bool CKestoAutoDlgMotorParam::write()
     const _PARAM_MOTEUR motor = typedParameters();
     for (auto field = m_fields.begin(); const MotorField &described : motorFields()) {
         if (!described.accepts(motor.*described.value)) {
-            context().tell(text(Txt::ValueNotAccepted));
+            context().tell(text(isBrokenNumber((*field)->text()) ? Txt::PleaseEnterAWholeNumber
+                                                                 : Txt::ValueNotAccepted));
             (*field)->setFocus();
             return false;
         }

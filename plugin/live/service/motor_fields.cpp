@@ -1,7 +1,9 @@
 #include "plugin/live/service/motor_fields.h"
 
+#include "common/foundation/values/device_values.h"
+#include "common/foundation/values/typed_numbers.h"
+
 #include <algorithm>
-#include <cmath>
 
 namespace
 {
@@ -77,10 +79,8 @@ QString SetPointRange::text(int setPoint) const
     return isPressure ? QString::number(setPoint / 10.0, 'f', 1) : QString::number(setPoint);
 }
 
-std::optional<int> SetPointRange::setPointOf(QString typed) const
+std::optional<int> SetPointRange::setPointOf(const QString &typed) const
 {
-    bool isNumber = false;
-    const double number = typed.replace(',', '.').toDouble(&isNumber) * (isPressure ? 10 : 1);
-    return isNumber && std::abs(number) < 1e6 ? std::optional(static_cast<int>(std::lround(number)))
-                                              : std::nullopt;
+    const std::optional<double> number = readNumber(typed);
+    return number ? std::optional(CDM::Round(*number * (isPressure ? 10 : 1))) : std::nullopt;
 }

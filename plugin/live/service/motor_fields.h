@@ -32,7 +32,7 @@ struct SetPointRange {
     int setPointFor(int pressure, int motorMaxFreq) const;
     QString text(int setPoint) const;
     /// None for a text that is no number.
-    std::optional<int> setPointOf(QString typed) const;
+    std::optional<int> setPointOf(const QString &typed) const;
 
     bool isPressure = true;
     int lowest = 0, highest = 0;

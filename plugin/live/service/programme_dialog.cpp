@@ -77,7 +77,7 @@ SetPointProgramme CDlgSpeedProg::programme() const
 
 int CDlgSpeedProg::value(Field field) const
 {
-    return static_cast<int>(m_rows[field].field->value());
+    return m_rows[field].field->value().value_or(0);
 }
 
 bool CDlgSpeedProg::refuse(QWidget *field, const QString &message)
@@ -97,19 +97,25 @@ bool CDlgSpeedProg::takeBack()
         m_steps = *steps;
         return true;
     }
+    for (const Row &row : m_rows)
+        if (isBrokenNumber(row.field->text()))
+            return refuse(row.field, text(Txt::PleaseEnterAWholeNumber));
     const auto isOutside = [this](Field field) {
         return value(field) < m_lowest || value(field) > m_highest;
     };
-    const int distance = std::abs(value(Arrival) - value(Start));
+    const qint64 distance = std::abs(qint64{value(Arrival)} - value(Start));
     const std::tuple<bool, Field, Txt> checks[] = {
         {isOutside(Start), Start, Txt::StartRefused},
         {isOutside(Arrival), Arrival, Txt::ArrivalRefused},
         {distance == 0, Arrival, Txt::ArrivalEqualsStart},
-        {value(Hold) == 0, Hold, Txt::HoldTimeRefused},
+        {value(Hold) <= 0, Hold, Txt::HoldTimeRefused},
         {value(Step) <= 0 || value(Step) > distance, Step, Txt::StepRefused}};
     for (const auto &[isWrong, field, message] : checks)
         if (isWrong)
             return refuse(m_rows[field].field, formatText(message, m_lowest, m_highest));
+    constexpr quint32 longestHold = 9; // seconds
+    if (!checkRange(*m_rows[Hold].field, 1, longestHold))
+        return false;
     m_steps =
         SetPointProgramme::ramp(value(Start), value(Arrival), value(Step), std::chrono::seconds(value(Hold)));
     return true;

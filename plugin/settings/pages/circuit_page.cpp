@@ -5,6 +5,8 @@
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/group_check.h"
 #include "common/controls/widgets/labelled_slider.h"
+#include "common/foundation/values/device_values.h"
+#include "common/foundation/values/typed_numbers.h"
 
 #include <QAbstractSpinBox>
 #include <QBoxLayout>
@@ -13,8 +15,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-
-#include <algorithm>
 
 /// A number with two arrows that, unlike a spin box, keeps no value and bounds none: the rules do.
 class LeakField : public QAbstractSpinBox
@@ -27,10 +27,11 @@ public:
         m_shown = QString::number(value);
         lineEdit()->setText(m_shown);
     }
-    /// Nothing when the text is still the one shown, or empty.
+    /// To the nearest litre. Nothing when the text is still the one shown, or no number.
     std::optional<int> typed() const
     {
-        return text() != m_shown && !text().isEmpty() ? std::optional(text().toInt()) : std::nullopt;
+        const std::optional<double> number = readNumber(text());
+        return number && text() != m_shown ? std::optional(CDM::Round(*number)) : std::nullopt;
     }
 
     void stepBy(int steps) override
@@ -38,11 +39,7 @@ public:
         if (steps != 0)
             m_step(steps > 0 ? 1 : -1);
     }
-    QValidator::State validate(QString &input, int &) const override
-    {
-        const bool isNumber = std::ranges::all_of(input, [](QChar c) { return c >= '0' && c <= '9'; });
-        return isNumber && input.size() <= 3 ? QValidator::Acceptable : QValidator::Invalid;
-    }
+    QValidator::State validate(QString &, int &) const override { return QValidator::Acceptable; }
 
 protected:
     StepEnabled stepEnabled() const override { return StepUpEnabled | StepDownEnabled; }

@@ -7,11 +7,13 @@
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/values/typed_numbers.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QGroupBox>
 #include <QHeaderView>
 #include <QLabel>
@@ -189,6 +191,17 @@ void expectKeyboardWorksOnAllTabs(QWidget &window, const char *name)
         }
 }
 
+/// The lines that hold a number to be typed, those of spin boxes among them.
+std::vector<QLineEdit *> numberFields(const QWidget &window)
+{
+    std::vector<QLineEdit *> fields;
+    for (auto *line : window.findChildren<QLineEdit *>())
+        if (line->isEnabled() && !line->isReadOnly() &&
+            (readNumber(line->text()) || qobject_cast<QDoubleSpinBox *>(line->parentWidget())))
+            fields.push_back(line);
+    return fields;
+}
+
 class Gallery : public testing::Test
 {
 protected:
@@ -224,6 +237,38 @@ TEST_F(Gallery, EveryDialogOpensSpeaksTheUsersLanguageAndIsWorkedByKey)
         });
         box.open(nullptr);
     }
+}
+
+TEST_F(Gallery, NoFieldMakesAnotherNumberOfTheOneTyped)
+{
+    int fields = 0;
+    const auto type = [&fields](QLineEdit &line, const QString &typed) {
+        auto *const box = qobject_cast<QDoubleSpinBox *>(line.parentWidget());
+        const double number = readNumber(typed).value_or(box ? box->value() : 0);
+        line.selectAll();
+        QTest::keyClick(&line, Qt::Key_Delete);
+        QTest::keyClicks(&line, typed);
+        if (box) {
+            box->interpretText(); // as when it is left
+            EXPECT_NEAR(box->value(), std::clamp(number, box->minimum(), box->maximum()), 0.5);
+        } else {
+            EXPECT_EQ(line.text(), typed) << "it stays for the dialog to refuse";
+        }
+        ++fields;
+    };
+    for (const gallery::Box &box : gallery::boxes()) {
+        onNextBox([&](QDialog &dialog) {
+            for (QLineEdit *line : numberFields(dialog))
+                for (const char *typed : {"3.5", "3,5", " 3 ", "", "99999"}) {
+                    const QString name = line->parentWidget()->objectName() + '.' + line->objectName();
+                    SCOPED_TRACE(std::string(box.name) + ", " + name.toStdString() + ": " + typed);
+                    type(*line, typed);
+                }
+            dialog.done(QDialog::Rejected);
+        });
+        box.open(nullptr);
+    }
+    EXPECT_GT(fields, 5 * 60);
 }
 
 TEST_F(Gallery, TheDesktopsThemeDoesNotBringItsFonts)

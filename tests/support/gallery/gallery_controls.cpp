@@ -5,6 +5,7 @@
 #include "common/controls/widgets/group_check.h"
 #include "common/controls/widgets/labelled_slider.h"
 #include "common/controls/widgets/labels.h"
+#include "common/controls/widgets/number_box.h"
 #include "common/controls/widgets/page_links.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/progress_icon.h"
@@ -18,7 +19,6 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QSpinBox>
 
 namespace gallery
 {
@@ -115,7 +115,7 @@ QWidget *fields()
     auto *period = new CComboPeriod;
     period->SelectPeriod("W4");
     form->addRow("Period", period);
-    form->addRow("Number", new QSpinBox);
+    form->addRow("Number", new NumberBox);
     auto *date = new DateField("date");
     date->setDate({2023, 3, 31});
     form->addRow("Date", date);

@@ -2,6 +2,7 @@
 #include "app/patients/forms/contact_editor.h"
 #include "app/patients/registry/patient_saving.h"
 #include "app/patients/registry/practitioner_files.h"
+#include "common/foundation/files/profile_settings.h"
 #include "common/foundation/values/clock.h"
 #include "tests/app/patients/registry/remembered_status.h"
 #include "tests/app/patients/shown_pages.h"
@@ -139,6 +140,40 @@ TEST_F(PatientEditing, RefusesWhatCannotBeFiled)
     EXPECT_EQ(registered(), "PAT00000001");
     save({"ok"});
     EXPECT_EQ(stored("P9")->info.lastName, "P9");
+}
+
+TEST_F(PatientEditing, KeepsMeasuresInWholeUnitsAndRefusesWhatNobodyHas)
+{
+    const struct {
+        bool isMetric;
+        const char *height, *weight;
+        int centimetres, kilograms;
+        std::optional<Txt> refused = {};
+    } cases[] = {{true, "172,5", "81.5", 173, 82},
+                 {true, " 180 ", "650", 180, 650},
+                 {true, "1.8", "82", 180, 82, Txt::Height},
+                 {true, "281", "82", 180, 82, Txt::Height},
+                 {true, "180", "0,4", 180, 82, Txt::Weight},
+                 {true, "", "", 0, 0},
+                 {false, "70,9", "180,5", 180, 82},
+                 {false, "5'11", "180", 180, 82, Txt::Height},
+                 {false, "70.9", "1435", 180, 82, Txt::Weight}};
+    for (const auto &[isMetric, height, weight, centimetres, kilograms, refused] : cases) {
+        SCOPED_TRACE(std::string(height) + ", " + weight);
+        storeMetricUnits(isMetric);
+        edit();
+        type("height", height);
+        type("weight", weight);
+        if (refused) {
+            EXPECT_EQ(save({"ok"}), QStringList(text(*refused)));
+            type("height", isMetric ? "180" : "70.9");
+            type("weight", isMetric ? "82" : "180.8");
+        }
+        save({"ok"});
+        EXPECT_EQ(page(), Page::PatientList);
+        EXPECT_EQ(stored("PAT00000001")->info.height, centimetres);
+        EXPECT_EQ(stored("PAT00000001")->info.weight, kilograms);
+    }
 }
 
 TEST_F(PatientEditing, ChangesAPatientAndHisIdentifier)

@@ -53,7 +53,8 @@ TEST(DateFields, TakeWhatIsTypedHoweverTheyWereEntered)
         bool twelveHours;
         const char *time;
     } times[] = {{"07:45", false, "07:45"},   {"7:45", false, "07:45"},
-                 {"1945", false, "19:45"},    {"07:45", true, "07:45 AM"},
+                 {"1945", false, "19:45"},    {"7:45", true, "07:45 PM"},
+                 {"12:10", true, "12:10 PM"}, {"7:45 am", true, "07:45 AM"},
                  {"19:45", true, "07:45 PM"}, {"7:45 pm", false, "19:45"},
                  {"25:00", false, ""},        {"7", false, ""},
                  {"13:30 AM", true, ""}};

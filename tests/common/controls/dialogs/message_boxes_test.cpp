@@ -153,14 +153,16 @@ TEST(CQDVDialog, StaysOpenWhileAValueIsOutOfRange)
     dialog.show();
     EXPECT_EQ(dialog.m_field->text(), "5");
     QString told;
-    for (const char *wrong : {"5", "21", "", "x"}) {
+    for (const char *wrong : {"5", "21", "", "x", "15.5"}) {
         dialog.m_field->setText(wrong);
         onNextBox([&](QDialog &box) {
             told = box.findChild<QLabel *>("line1")->text() + box.findChild<QLabel *>("line2")->text();
             box.accept();
         });
         dialog.findChild<QPushButton *>("ok")->click();
-        EXPECT_EQ(told, text(Txt::PleaseEnterAValidValue) + "[10 ... 20]");
+        const bool isWhole = !QString(wrong).contains('.');
+        EXPECT_EQ(told,
+                  text(isWhole ? Txt::PleaseEnterAValidValue : Txt::PleaseEnterAWholeNumber) + "[10 ... 20]");
         EXPECT_TRUE(dialog.isVisible());
     }
     dialog.m_field->setText("20");

@@ -2,6 +2,7 @@
 #include "common/controls/widgets/group_check.h"
 #include "common/controls/widgets/labelled_slider.h"
 #include "common/controls/widgets/labels.h"
+#include "common/controls/widgets/number_box.h"
 #include "common/controls/widgets/page_links.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/text_fields.h"
@@ -11,6 +12,7 @@
 #include <QClipboard>
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QLineEdit>
 #include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -108,6 +110,37 @@ TEST(CBlueEdit, LeavesTabToItsOwnerOnlyWhenAsked)
         QTest::keyClick(first, key);
     EXPECT_TRUE(first->hasFocus());
     EXPECT_EQ(keys.size(), 4);
+}
+
+TEST(NumberBox, RoundsAndBoundsWhatWasTypedWhenItIsLeft)
+{
+    const struct {
+        int decimals;
+        const char *typed, *shown;
+    } cases[] = {{0, "1.5", "2 %"},  {0, "30", "24 %"},   {0, "-3", "1 %"},     {0, "", "12 %"},
+                 {0, "x", "12 %"},   {0, "7%", "7 %"},    {1, "2,25", "2.3 %"}, {1, "24.1", "24.0 %"},
+                 {0, "13,", "13 %"}, {0, "1.234", "12 %"}};
+    for (const auto &[decimals, typed, shown] : cases) {
+        NumberBox box;
+        box.setSuffix(" %");
+        box.setDecimals(decimals);
+        box.setRange(1, 24);
+        box.setValue(12);
+        QSignalSpy changes(&box, &NumberBox::valueChanged);
+        box.findChild<QLineEdit *>()->selectAll();
+        QTest::keyClicks(&box, typed);
+        EXPECT_EQ(changes.size(), 0) << "before " << typed << " is finished";
+        QTest::keyClick(&box, Qt::Key_Return);
+        EXPECT_EQ(box.text(), shown) << typed;
+    }
+
+    NumberBox atItsEnd;
+    atItsEnd.setRange(1, 24);
+    atItsEnd.setValue(24);
+    atItsEnd.findChild<QLineEdit *>()->selectAll();
+    QTest::keyClicks(&atItsEnd, "7.5");
+    QTest::keyClick(&atItsEnd, Qt::Key_Up);
+    EXPECT_EQ(atItsEnd.value(), 9);
 }
 
 TEST(MyButton, WidensForItsCaptionAndPassesOnTheMaintenanceKey)

@@ -29,6 +29,7 @@ TEST_F(ThresholdSheets, RefuseTheFirstNumberOutOfItsBounds)
         std::vector<std::pair<const char *, const char *>> typed;
         const char *refusal;
     } cases[] = {{{{"hours", "24"}, {"leakLow", "6"}}, "[1 ... 23]"},
+                 {{{"hours", "1.5"}}, "[1 ... 23]"},
                  {{{"pressurePercent", ""}}, "[1 ... 99]"},
                  {{{"ahiLow", "18"}, {"ahiHigh", "14"}}, "[15 ... 50]"},
                  {{{"ahiLow", "18"}, {"ahiHigh", "15"}}, "[18 ... 50]"},
@@ -106,6 +107,12 @@ TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
     given.SetOxyAnalyzeParameters(
         {.desaturationOn = 0, .desaturation = 1234, .tachycardiaRate = 9999, .saturationZone = 0});
     EXPECT_EQ(opened.GetAP(), given);
+
+    click(opened, "desaturationOn");
+    type(opened, "desaturation", "3.5");
+    click(opened, "desaturationOn");
+    EXPECT_EQ(refusalOf(opened), "");
+    EXPECT_EQ(opened.GetAP(), given) << "behind a tick that was taken away";
 }
 
 TEST_F(ThresholdSheets, CheckTheDetectionAlsoWhereItIsSwitchedOff)
@@ -119,6 +126,9 @@ TEST_F(ThresholdSheets, CheckTheDetectionAlsoWhereItIsSwitchedOff)
     control<QGroupBox>(sheet, "apnoea").setChecked(false);
     EXPECT_EQ(refusalOf(sheet), "[2 ... 20]");
     control<QGroupBox>(sheet, "apnoea").setChecked(true);
+    type(sheet, "apnoeaDuration", "10");
+    type(sheet, "desaturationDepth", "3,5");
+    EXPECT_EQ(refusalOf(sheet), "[1 ... 15]");
     for (const auto &[field, keys] : {std::pair{"apnoeaDuration", "2"},
                                       {"hypopnoeaDecrease", "60"},
                                       {"hypopnoeaDuration", "12"},

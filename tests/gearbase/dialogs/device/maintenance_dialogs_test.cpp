@@ -34,9 +34,11 @@ TEST(MaintenanceDialogs, TakeOnlyACounterThatTheDeviceCanHold)
 {
     CDlgSNandCounterChange dialog("OLD", 1234567);
     EXPECT_EQ(refusalOf(dialog), "[0 ... 65535]");
-    type(dialog, "hours", "65536");
-    EXPECT_EQ(refusalOf(dialog), "[0 ... 65535]");
-    type(dialog, "hours", "-655x35");
+    for (const char *wrong : {"65536", "1234.5", "12,345", "-1"}) {
+        type(dialog, "hours", wrong);
+        EXPECT_EQ(refusalOf(dialog), "[0 ... 65535]") << wrong;
+    }
+    type(dialog, "hours", " 65535 ");
     type(dialog, "serialNumber", " NV 123 ");
     EXPECT_EQ(refusalOf(dialog), "");
     EXPECT_EQ(dialog.GetCounterH(), 65535U);

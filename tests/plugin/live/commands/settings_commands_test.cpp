@@ -8,6 +8,7 @@
 #include "tests/plugin/live/commands/device_command.h"
 #include "tests/support/simulation/session_record.h"
 
+#include <QAbstractSpinBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpression>
@@ -120,6 +121,19 @@ TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
         EXPECT_FALSE(box.findChild<QLabel *>("row1")->font().bold());
     };
     press("settings", {choose("hPa"), {readUnit, "cancel"}, "ok"});
+}
+
+TEST_P(DeviceCommand, TheDeviceGetsATypedMaskLeakInWholeLitres)
+{
+    for (const auto &[typed, litres] : {std::pair("24.5", 25), {"31,4", 31}}) {
+        const auto enter = [typed](QDialog &box) {
+            auto *leak = box.findChild<QAbstractSpinBox *>("leak");
+            leak->selectAll();
+            QTest::keyClicks(leak, typed);
+        };
+        press("settings", {{enter, "ok"}, reading(QString("Type --: %1 lpm").arg(litres), "ok"), "ok"});
+        EXPECT_EQ(device.settings().maskLeak, litres);
+    }
 }
 
 TEST_P(DeviceCommand, ChangesGoOverWhatTheDeviceHoldsByThen)

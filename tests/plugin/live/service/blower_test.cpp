@@ -1,10 +1,12 @@
 #include "plugin/live/service/calibration_dialog.h"
 #include "plugin/live/service/motor_dialog.h"
+#include "plugin/live/service/programme_dialog.h"
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QComboBox>
-#include <QSpinBox>
+#include <QDoubleSpinBox>
 
 using namespace std::chrono_literals;
 
@@ -86,11 +88,11 @@ INSTANTIATE_TEST_SUITE_P(Families, Blower, testing::Values(DeviceType::Auto2700,
 TEST_P(Blower, ACalibrationGoesOutWhenFinishedAndExitCanTakeItBack)
 {
     EXPECT_TRUE(open(OnCalibration, [this] {
-        auto &gain = the<QSpinBox>("pressureGain");
+        auto &gain = the<QDoubleSpinBox>("pressureGain");
         gain.selectAll();
         QTest::keyClicks(&gain, "52");
         awaitTicks(1);
-        QTest::keyClicks(&gain, "7\r");
+        QTest::keyClicks(&gain, "7,4\r");
         awaitTicks(2);
         EXPECT_TRUE(letters().contains("Z}{N?BZ?")) << letters().toStdString();
         gain.selectAll();
@@ -107,20 +109,20 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
     device.setMemory(description);
     open(OnCalibration, [this] {
         push("automaticOffsets", {"ok"});
-        EXPECT_EQ(the<QSpinBox>("pressureOffset").value(), 3000);
-        the<QSpinBox>("pressureGain").stepUp();
+        EXPECT_EQ(the<QDoubleSpinBox>("pressureOffset").value(), 3000);
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         awaitTicks(2);
-        the<QSpinBox>("pressureGain").stepUp();
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         push("ok");
         expectTold({Txt::ValueNotAccepted, Txt::ValueNotAccepted});
         push("default");
         EXPECT_EQ(sensorWrites(), "513/2000");
 
         refuse('{');
-        the<QSpinBox>("pressureGain").stepUp();
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         awaitTicks(2);
-        EXPECT_EQ(the<QSpinBox>("pressureGain").value(), 513) << "what the device holds";
-        the<QSpinBox>("pressureGain").stepUp();
+        EXPECT_EQ(the<QDoubleSpinBox>("pressureGain").value(), 513) << "what the device holds";
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         push("ok");
         expectTold({Txt::AValueInTheCommandIsNot, Txt::AValueInTheCommandIsNot});
         EXPECT_TRUE(dialog->isVisible());
@@ -130,7 +132,7 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         EXPECT_EQ(the<QLineEdit>("flow").text(), "--") << "no former value as a present one";
 
         device.forgetFrames();
-        the<QSpinBox>("pressureGain").stepUp();
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains('{'); }, patience));
         dialog->close();
     });
@@ -150,7 +152,10 @@ TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
             typeAndPush("motorMaxFreq", typed, "write");
         the<QLineEdit>("motorMaxFreq").setText("50");
         typeAndPush("isrMotorFrequency", "17", "write");
-        expectTold(std::vector(9, Txt::ValueNotAccepted));
+        typeAndPush("isrMotorFrequency", "20.5", "write");
+        std::vector told(9, Txt::ValueNotAccepted);
+        told.push_back(Txt::PleaseEnterAWholeNumber);
+        expectTold(told);
         push("speed");
         push("sendSetPoint");
         expectTold({Txt::ApplyParametersFirst});
@@ -175,7 +180,7 @@ TEST_P(Blower, AnotherDeviceOnTheCableGetsNoCalibrationAndNoSetPoint)
 {
     open(OnCalibration, [this] {
         answerAs("OTHER");
-        the<QSpinBox>("pressureGain").stepUp();
+        the<QDoubleSpinBox>("pressureGain").stepUp();
         awaitTicks(2);
         push("default");
         EXPECT_TRUE(device.writes().isEmpty());
@@ -242,6 +247,26 @@ TEST_P(Blower, AnErrorUnderTheProgrammeDialogIsToldAtOnce)
     });
     expectTold({Txt::AValueInTheCommandIsNot});
     EXPECT_TRUE(device.writes().isEmpty());
+}
+
+TEST(SetPointProgramme, RefusesARampThatWouldNotRunAsTyped)
+{
+    const struct {
+        const char *field, *typed;
+        QString refusal;
+    } cases[] = {{"start", "60.5", text(Txt::PleaseEnterAWholeNumber)},
+                 {"arrival", "2000", formatText(Txt::ArrivalRefused, 40, 200)},
+                 {"step", "161", text(Txt::StepRefused)},
+                 {"hold", "", text(Txt::HoldTimeRefused)},
+                 {"hold", "10", "[1 ... 9]"},
+                 {"hold", " 9 ", ""}};
+    for (const auto &[field, typed, refusal] : cases) {
+        CDlgSpeedProg dialog;
+        dialog.SetParameters(true, 40, 200, 5);
+        dialog.show();
+        type(dialog, field, typed);
+        EXPECT_EQ(refusalOf(dialog), refusal) << field << ": " << typed;
+    }
 }
 
 TEST(SetPointProgramme, FollowsItsPlanHoweverLateItIsAsked)

@@ -160,8 +160,12 @@ TEST_F(SettingsDialog, ARiseThatOutlastsTheInspirationBlocksOkAndReturn)
 
 TEST_F(SettingsDialog, ATypedLeakIsBoundedWhenReturnEndsTheDialog)
 {
-    for (const auto &[type, typed, word] :
-         {std::tuple(0, "75", 60), {0, "33", 33}, {0, "", 25}, {2, "40", 164}}) {
+    for (const auto &[type, typed, word] : {std::tuple(0, "75", 60),
+                                            {0, "33,5", 34},
+                                            {0, " 3 ", 20},
+                                            {0, "", 25},
+                                            {0, "l33", 25},
+                                            {2, "40", 164}}) {
         Settings record = prescribed(DeviceType::Auto2730);
         record.SetTheoreticalMaskLeak(type, 25);
         CKestoDlgSet dialog(record, record, nullptr);

@@ -1,0 +1,33 @@
+#include "common/controls/widgets/number_box.h"
+
+#include "common/foundation/values/typed_numbers.h"
+
+#include <algorithm>
+#include <cmath>
+
+NumberBox::NumberBox(QWidget *parent) : QDoubleSpinBox(parent)
+{
+    setDecimals(0);
+    setLocale(QLocale::c());    // a point, as everywhere else
+    setKeyboardTracking(false); // while 513 is typed, neither 5 nor 51 counts
+}
+
+double NumberBox::valueFromText(const QString &text) const
+{
+    const double unit = std::pow(10, decimals());
+    const std::optional<double> typed = readNumber(QString(text).remove(suffix().trimmed()));
+    return typed ? std::clamp(std::round(*typed * unit) / unit, minimum(), maximum()) : value();
+}
+
+QAbstractSpinBox::StepEnabled NumberBox::stepEnabled() const
+{
+    const double number = valueFromText(text());
+    return (number > minimum() ? StepDownEnabled : StepNone) |
+           (number < maximum() ? StepUpEnabled : StepNone);
+}
+
+QValidator::State NumberBox::validate(QString &text, int &) const
+{
+    text.replace(',', '.');
+    return QValidator::Acceptable;
+}
