@@ -10,7 +10,8 @@
 #include <QImageReader>
 #include <QPainter>
 
-#include <cmath>
+#include <algorithm>
+#include <vector>
 
 namespace
 {
@@ -19,7 +20,12 @@ constexpr int foldedHeight = 32, fullHeight = 130;
 // Columns: photo, texts with their values, buttons with the physicians below them.
 constexpr int texts = 120, values = 230, right = 400;
 constexpr QRect photoSquare{7, 7, 96, 96};
-constexpr int gap = 10;
+constexpr int gap = 10, foldButton = 40;
+
+QFont nameFont()
+{
+    return look::font(look::smallText, true);
+}
 
 QString joined(std::initializer_list<QString> parts)
 {
@@ -133,6 +139,7 @@ void CIdentityPanel::ShowButtons(bool shown)
 void CIdentityPanel::setFolded(bool folded)
 {
     m_folded = folded;
+    placeButtons();
     update();
 }
 
@@ -145,15 +152,32 @@ void CIdentityPanel::showButtons()
     placeButtons();
 }
 
+/// A long name moves them aside as far as the band has room.
 void CIdentityPanel::placeButtons()
 {
-    int left = right - gap;
-    for (MyButton *button : {m_edit, m_delete, m_notes, m_history}) {
-        if (button->isHidden())
-            continue;
+    std::vector<MyButton *> buttons{m_edit, m_delete, m_notes, m_history};
+    std::erase_if(buttons, [](const MyButton *button) { return button->isHidden(); });
+    int farthest = width() - foldButton;
+    for (const MyButton *button : buttons)
+        farthest -= button->width() + gap;
+    const int nameWidth = QFontMetrics(nameFont()).horizontalAdvance(m_person.name) + 1; // it is rounded
+    m_buttonsLeft = std::min(farthest, std::max(right - gap, nameLeft() + nameWidth + gap));
+
+    int left = m_buttonsLeft;
+    for (MyButton *button : buttons) {
         button->move(left, (foldedHeight - button->height()) / 2);
         left += button->width() + gap;
     }
+}
+
+int CIdentityPanel::nameLeft() const
+{
+    return m_folded ? gap : texts;
+}
+
+void CIdentityPanel::resizeEvent(QResizeEvent *)
+{
+    placeButtons();
 }
 
 /// Read no larger than it is shown, whatever the camera made.
@@ -201,8 +225,8 @@ void CIdentityPanel::paintEvent(QPaintEvent *)
 void CIdentityPanel::paintPerson(QPainter &painter) const
 {
     painter.setPen(look::text);
-    painter.setFont(look::font(look::smallText, true));
-    drawLine(painter, m_folded ? gap : texts, right, foldedHeight / 2, m_person.name);
+    painter.setFont(nameFont());
+    drawLine(painter, nameLeft(), m_buttonsLeft, foldedHeight / 2, m_person.name);
     if (m_folded)
         return;
     painter.setFont(font());

@@ -38,8 +38,10 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
+    int nameLeft() const;
     void placeButtons();
     void showButtons();
     void loadPhoto(const QString &path);
@@ -57,6 +59,7 @@ private:
     QPixmap m_photo;
     bool m_folded = true;
     bool m_buttonsShown = false;
+    int m_buttonsLeft = 0; ///< where the name must end
     MyButton *m_edit, *m_delete, *m_notes, *m_history;
 };
 

@@ -10,6 +10,7 @@
 #include "app/shell/identity_band.h"
 #include "app/shell/patient_notes.h"
 #include "app/shell/task_bar.h"
+#include "app/shell/window_placement.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/wait_cursor.h"
@@ -28,7 +29,6 @@
 #include <QFileInfo>
 #include <QHBoxLayout>
 #include <QScopeGuard>
-#include <QScreen>
 #include <QShortcut>
 #include <QWindow>
 
@@ -36,23 +36,6 @@
 
 namespace
 {
-
-/// How the window was shown last, as the profile has it.
-enum ShowCommand { Maximized = 3, Normal = 5, Minimized = 6 };
-constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
-constexpr int desktopBars = 120; // pixels, at most: the title, and the bars that not every desktop tells of
-const QString placement = QStringLiteral("Display");
-
-/// Whoever finds the title bar, above the place, can move the window.
-bool isTitleBarOnAScreen(const QRect &place)
-{
-    constexpr int titleBar = 30; // pixels
-    const QRect title(place.x(), place.y() - titleBar, place.width(), titleBar);
-    return std::ranges::any_of(QGuiApplication::screens(), [&](const QScreen *screen) {
-        const QRect seen = title & screen->availableGeometry();
-        return seen.width() >= 2 * titleBar && seen.height() >= titleBar / 2;
-    });
-}
 
 MainPaneView *makePatientManager(AppShell &shell, QWidget *parent)
 {
@@ -129,48 +112,17 @@ void CMainFrame::addExpertKeys()
 
 void CMainFrame::showAsBefore()
 {
-    const ProfileFile &profile = appProfile();
-    const int command = profile.number(placement, "ShowCmd", Normal);
-    const QRect place(profile.number(placement, "XPos", -1), profile.number(placement, "YPos", -1),
-                      profile.number(placement, "Width", usualSize.width()),
-                      profile.number(placement, "Height", usualSize.height()));
-    const QRect desktop = screen()->availableGeometry();
-    const QSize room = desktop.size() - QSize(0, desktopBars);
-    setMinimumSize(room.boundedTo(smallestSize));
-    QRect restored(place.topLeft(), place.size().boundedTo(room));
-    // A screen that is there no more must not take the window with it.
-    if (place.x() == -1 || place.y() == -1 || !isTitleBarOnAScreen(place))
-        restored.moveCenter(desktop.center());
-    setGeometry(restored);
-    if (command == Maximized)
-        showMaximized();
-    else if (command == Minimized)
-        showMinimized();
-    else
-        show();
+    showAsPlaced(*this);
     windowHandle()->installEventFilter(this);
     showPatientManagerView();
     m_requests.add([this] { setLanguage(InterfaceLanguage::current(), false); });
     m_requests.add(&ProgramEnd::tellMessage);
 }
 
-/// Of the window within its frame: the frame of a maximised window is another one.
-void CMainFrame::savePlacement() const
-{
-    ProfileFile &profile = appProfile();
-    const ProfileFile::Changes changes(profile);
-    const QRect place = normalGeometry();
-    profile.setNumber(placement, "ShowCmd", isMinimized() ? Minimized : isMaximized() ? Maximized : Normal);
-    profile.setNumber(placement, "Width", place.width());
-    profile.setNumber(placement, "Height", place.height());
-    profile.setNumber(placement, "XPos", place.x());
-    profile.setNumber(placement, "YPos", place.y());
-}
-
 void CMainFrame::endAtOnce()
 {
     m_requests.clear();
-    savePlacement();
+    savePlacement(*this);
     if (!m_end)
         m_end.emplace();
     Notifier::install(nullptr); // nobody is there to close a box
@@ -187,7 +139,7 @@ void CMainFrame::closeEvent(QCloseEvent *event)
         return;
     }
     m_requests.clear();
-    savePlacement();
+    savePlacement(*this);
     event->accept();
 }
 

@@ -84,7 +84,6 @@ protected:
 private:
     void build();
     void addExpertKeys();
-    void savePlacement() const;
 
     // Views
     using MakeView = std::function<MainPaneView *()>;

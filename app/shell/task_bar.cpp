@@ -16,10 +16,10 @@
 namespace
 {
 
-constexpr int columnWidth = 85;
+constexpr int columnWidth = 85, buttonWidth = 77;
 constexpr int smallGap = 4, groupGap = 18;
 
-/// A large picture with its caption below.
+/// A large picture with its caption below, on as many lines as that needs.
 class TaskButton : public MyButton
 {
 public:
@@ -32,11 +32,20 @@ public:
     }
     void setCaption(const QString &caption)
     {
-        m_caption = caption;
+        QStringList words = caption.split(' ');
+        for (QString &word : words)
+            word = fontMetrics().elidedText(word, Qt::ElideRight, buttonWidth);
+        m_caption = words.join(' ');
         setAccessibleName(caption);
+        resize(sizeHint());
         update();
     }
-    QSize sizeHint() const override { return {77, 60}; }
+    QSize sizeHint() const override
+    {
+        const QRect lines =
+            fontMetrics().boundingRect(QRect(0, 0, buttonWidth, 0), Qt::TextWordWrap, m_caption);
+        return {buttonWidth, 46 + lines.height()};
+    }
 
 protected:
     void paintEvent(QPaintEvent *event) override
@@ -46,8 +55,7 @@ protected:
         m_picture.paint(&painter, QRect((width() - 54) / 2, 4, 54, 36), Qt::AlignCenter,
                         isEnabled() ? QIcon::Normal : QIcon::Disabled);
         painter.setPen(isEnabled() ? look::text : look::disabledText);
-        const QString caption = fontMetrics().elidedText(m_caption, Qt::ElideRight, width() - 4);
-        painter.drawText(rect().adjusted(0, 40, 0, -3), Qt::AlignCenter, caption);
+        painter.drawText(rect().adjusted(0, 40, 0, -3), Qt::AlignCenter | Qt::TextWordWrap, m_caption);
     }
 
 private:
@@ -190,7 +198,6 @@ void CTaskWnd::addTask(Request task, const char *name, const QString &picture)
     auto *button = new TaskButton(this);
     button->setObjectName(name);
     button->setPicture(picture);
-    button->resize(button->sizeHint());
     button->installEventFilter(this);
     connect(button, &MyButton::clicked, this, [this, task] { request(task); });
     m_tasks[task] = button;
@@ -232,6 +239,7 @@ void CTaskWnd::languageChanged()
     caption(Request::ConnectDevice, Txt::Device_2088);
     caption(Request::CardUtilities, Txt::TaskMemoryCard);
     describeReports();
+    arrange();
 }
 
 void CTaskWnd::describeReports()

@@ -134,6 +134,7 @@ struct CKestoAutoAnalysis::PageKind {
     std::optional<ReportCommand> button;                             ///< none: it is only printed
     std::unique_ptr<CKestoReportChildWnd> (*make)(PeriodAnalysis &); ///< null: the page of the recordings
     Txt screenPrint{}; ///< the name of a print of its screen, if it has one
+    Txt printQuestion = Txt::SaveScreenAsPdf;
 };
 
 const std::vector<CKestoAutoAnalysis::PageKind> &CKestoAutoAnalysis::pageKinds()
@@ -143,7 +144,7 @@ const std::vector<CKestoAutoAnalysis::PageKind> &CKestoAutoAnalysis::pageKinds()
     static const std::vector<PageKind> kinds{
         {R::Synthesis, C::Synthesis, overPeriod<CKestoAutoSynthesisReport>},
         {R::Treatment, C::Pressure, overPeriod<CKestoAutoTreatmentReport>},
-        {R::Oximetry, C::Oximetry, nullptr, Txt::RecordingReportTitle},
+        {R::Oximetry, C::Oximetry, nullptr, Txt::RecordingReportTitle, Txt::SaveReportAsPdf},
         {R::Waveforms, C::Waveforms, overPeriod<CKestoAutoWaveFormsReport>, Txt::WaveFormReport},
         {R::Flow, C::Flow, overPeriod<CKestoAutoFlowHRReport>, Txt::FlowWave},
         {R::GlobalInformation, C::GlobalInfo, overPeriod<CKestoAutoGlobalInfoReport>},
@@ -425,7 +426,7 @@ ReportPrinter CKestoAutoAnalysis::printer()
 void CKestoAutoAnalysis::OnActionEditionWaveForm()
 {
     if (const PageKind *kind = kindOf(shownReport()); kind && kind->screenPrint != Txt{})
-        printScreen(printer(), *shownPage(), kind->screenPrint, this);
+        printScreen(printer(), *shownPage(), kind->screenPrint, kind->printQuestion, this);
 }
 
 /// The data shown may be older than what the patient's present device was told last.

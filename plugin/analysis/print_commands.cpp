@@ -48,7 +48,7 @@ Printed printPatiently(const ReportPrinter &printer, const DlgEditionReport &cho
             box.showBeside();
         return !cancelled;
     };
-    return printer.MakePDF(chosen.GetItemToPrint(), goOn, chosen.modelName());
+    return printer.MakePDF(chosen.GetItemToPrint(), goOn, chosen.modelName(), !chosen.isStoredModel());
 }
 
 } // namespace
@@ -65,8 +65,9 @@ void printComposedReport(const ReportPrinter &printer, const PeriodAnalysis &ana
         present(printPatiently(printer, dialog, window));
 }
 
-void printScreen(const ReportPrinter &printer, CKestoReportChildWnd &page, Txt name, QWidget *window)
+void printScreen(const ReportPrinter &printer, CKestoReportChildWnd &page, Txt name, Txt question,
+                 QWidget *window)
 {
-    if (MsgDlg(window).DoModal(name, Txt::SaveScreenAsPdf, Buttons::OkCancel) == BoxResult::Ok)
+    if (MsgDlg(window).DoModal(name, question, Buttons::OkCancel) == BoxResult::Ok)
         present(printer.GeneratePDFReport(page, name));
 }

@@ -85,16 +85,18 @@ ReportPrinter::ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 lang
 {
 }
 
-Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn,
-                               const QString &model) const
+Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn, const QString &model,
+                               bool chosenByHand) const
 {
     constexpr qsizetype longestModelName = 60; // file systems limit the whole name
     const Days &days = m_analysis.selectedDays();
     if (days.empty())
         return {{}, {text(Txt::PleaseSelectAPeriodToAnalyse)}};
-    const QString modelAndDates =
+    QString modelAndDates =
         QString(model.left(longestModelName) + days.front().Format(" %Y%m%d-") + days.back().Format("%Y%m%d"))
             .trimmed();
+    if (chosenByHand && m_analysis.patient()) // a temporary file has a name of its own
+        modelAndDates = withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates);
     const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
 
     Printed printed = write(Txt::AnalysisComplianceReport, modelAndDates, [&](CPDFDocument &document) {
@@ -200,6 +202,15 @@ QString ReportPrinter::pathFor(Txt name, const QString &label) const
     if (stem.endsWith('.')) // a duration ends in an abbreviation
         stem.chop(1);
     return safeChild(patient->folder(), asFileName(stem + pdfSuffix)).value_or(QString());
+}
+
+QString ReportPrinter::withFreeNumber(Txt name, const QString &label) const
+{
+    int number = 2;
+    const auto numbered = [&] { return label + " (" + QString::number(number) + ')'; };
+    while (QFile::exists(pathFor(name, numbered())))
+        ++number;
+    return numbered();
 }
 
 /// A loose page must still say whose it is.

@@ -26,9 +26,9 @@ public:
     ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 language);
 
     /// The composed report, and beside it the sessions and the synthesis as text files. The name of the
-    /// report's model is part of theirs.
-    Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {},
-                    const QString &model = {}) const;
+    /// report's model is part of theirs. Items chosen by hand are another report, which never replaces one.
+    Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {}, const QString &model = {},
+                    bool chosenByHand = false) const;
     /// What the page shows now.
     Printed GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const;
 
@@ -36,6 +36,7 @@ private:
     /// `draw` answers as GoOn does.
     Printed write(Txt name, const QString &label, const std::function<bool(CPDFDocument &)> &draw) const;
     QString pathFor(Txt name, const QString &label) const;
+    QString withFreeNumber(Txt name, const QString &label) const;
     void setMarginTexts(CPDFDocument &document) const;
     void printItem(CPDFDocument &document, double &y, const PrintItem &item) const;
     QString synthesisText() const;

@@ -1,5 +1,6 @@
 #include "tests/end_to_end/running_program.h"
 
+#include "tests/support/repeated_test.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QApplication>
@@ -58,14 +59,7 @@ void repeatOnManagedScreen()
     if (!ManagedScreen::canBeMade())
         GTEST_SKIP() << "Left out: Xvfb or openbox is not installed";
     const ManagedScreen screen;
-    const auto *test = testing::UnitTest::GetInstance()->current_test_info();
-    QProcess repetition;
-    repetition.setProcessEnvironment(screen.environment);
-    repetition.setProcessChannelMode(QProcess::MergedChannels);
-    repetition.start(QCoreApplication::applicationFilePath(),
-                     {QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name())});
-    EXPECT_TRUE(repetition.waitForFinished(200000));
-    EXPECT_EQ(repetition.exitCode(), 0) << repetition.readAll().toStdString();
+    repeatTest(screen.environment);
 }
 
 class ManagedWindow : public RunningProgram

@@ -143,7 +143,7 @@ QWidget *CPatientContactInfoEdit::buildIdentity()
     using Info = CSLDataPatientInfo;
     auto *panel = new QGroupBox;
     auto *layout = new QHBoxLayout(panel);
-    layout->setSpacing(24);
+    layout->setSpacing(look::margin);
     m_photo->setObjectName("photo");
     connect(m_photo, &QAbstractButton::clicked, this, &CPatientContactInfoEdit::choosePicture);
     layout->addWidget(m_photo, 0, Qt::AlignTop);
@@ -179,9 +179,13 @@ QWidget *CPatientContactInfoEdit::buildIdentity()
         measures->addRow(label(text(measure.label)), addMeasure(measure));
     measures->addRow(label(text(Txt::SSN)),
                      addText({"socialSecurityNumber", Txt::SSN, 20, of(&Info::socialSecurityNumber)}));
-    measures->addRow(label(text(Txt::PatientID)),
-                     addText({"puid", Txt::PatientID, 0,
-                              [](PatientContact &contact) -> QString & { return contact.puid; }}));
+    CBlueEdit *identifier = addText(
+        {"puid", Txt::PatientID, 0, [](PatientContact &contact) -> QString & { return contact.puid; }});
+    // Seen whole, whatever its neighbours need: by itself a field has room for one character.
+    const QFontMetrics metrics = identifier->fontMetrics();
+    identifier->setMinimumWidth(identifier->minimumSizeHint().width() - metrics.maxWidth() +
+                                metrics.horizontalAdvance("PAT00000000 "));
+    measures->addRow(label(text(Txt::PatientID)), identifier);
     return panel;
 }
 

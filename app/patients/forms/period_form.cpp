@@ -13,6 +13,7 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QPainter>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QSignalBlocker>
@@ -30,12 +31,24 @@ QRadioButton *newChoice(QButtonGroup *group, const char *name, Txt caption)
     return choice;
 }
 
-QLabel *newArrow(const QWidget &window)
+/// Leads from one group to the next, and gives way in a narrow window.
+class Arrow : public QWidget
 {
-    auto *arrow = new QLabel;
-    arrow->setPixmap(icon("arrow-right").pixmap(QSize(look::icon, look::icon), window.devicePixelRatio()));
-    return arrow;
-}
+public:
+    Arrow() { setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); }
+
+    QSize sizeHint() const override { return {look::icon + 2 * look::gap, look::icon}; }
+    QSize minimumSizeHint() const override { return {look::gap, look::icon}; }
+
+protected:
+    void paintEvent(QPaintEvent *) override
+    {
+        const QRect room(0, 0, std::min(width() - look::gap / 2, look::icon), look::icon);
+        QPainter painter(this);
+        if (room.width() >= look::smallIcon)
+            icon("arrow-right").paint(&painter, room.translated(rect().center() - room.center()));
+    }
+};
 
 } // namespace
 
@@ -44,11 +57,11 @@ CSelectAnalysisPeriode::CSelectAnalysisPeriode(QWidget *parent)
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(look::gap, GetBarHeight() + look::gap / 2, look::gap, look::gap);
-    layout->setSpacing(look::gap);
+    layout->setSpacing(0);
     layout->addWidget(buildData(), 3);
-    layout->addWidget(newArrow(*this));
+    layout->addWidget(new Arrow);
     layout->addWidget(buildSelection(), 5);
-    layout->addWidget(newArrow(*this));
+    layout->addWidget(new Arrow);
     layout->addWidget(buildResult(), 2);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     SetPeriodList({});

@@ -1,6 +1,7 @@
 #include "common/controls/dates/date_fields.h"
 
 #include "common/controls/style/icons.h"
+#include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/calendar_day.h"
 
@@ -8,6 +9,7 @@
 #include <QCalendarWidget>
 #include <QKeyEvent>
 #include <QLocale>
+#include <QScreen>
 #include <QVBoxLayout>
 
 #include <algorithm>
@@ -96,11 +98,22 @@ void DateField::keyPressEvent(QKeyEvent *event)
     selectAll();
 }
 
+/// Below the field, or above it where the screen ends.
+QPoint DateField::besideField(const QSize &popup) const
+{
+    const QRect field(mapToGlobal(QPoint(0, 0)), size()), available = screen()->availableGeometry();
+    const bool fitsBelow = field.bottom() + popup.height() <= available.bottom();
+    return {std::min(field.left(), available.right() + 1 - popup.width()),
+            fitsBelow ? field.bottom() + 1 : field.top() - popup.height()};
+}
+
 void DateField::openCalendar()
 {
     auto *popup = new QFrame(this, Qt::Popup);
     popup->setAttribute(Qt::WA_DeleteOnClose);
     auto *calendar = new QCalendarWidget;
+    calendar->setLocale(InterfaceLanguage::locale());
+    calendar->setFirstDayOfWeek(QLocale::system().firstDayOfWeek()); // as the user is used to
     calendar->setDateRange(m_first, m_last);
     calendar->setSelectedDate(date().value_or(m_last));
     auto *layout = new QVBoxLayout(popup);
@@ -112,7 +125,9 @@ void DateField::openCalendar()
     };
     connect(calendar, &QCalendarWidget::clicked, this, choose);
     connect(calendar, &QCalendarWidget::activated, this, choose);
-    popup->move(mapToGlobal(QPoint(0, height())));
+    calendar->ensurePolished(); // its size depends on the style
+    popup->adjustSize();
+    popup->move(besideField(popup->size()));
     popup->show();
     calendar->setFocus();
 }

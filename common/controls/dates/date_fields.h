@@ -52,6 +52,7 @@ protected:
 
 private:
     void openCalendar();
+    QPoint besideField(const QSize &popup) const;
     bool isInRange(const QDate &date) const { return date >= m_first && date <= m_last; }
 
     QDate m_first{1900, 1, 1}, m_last{2099, 12, 31};

@@ -58,7 +58,8 @@ QSize ScrolledContent::minimumSizeHint() const
     return withinScreen(least);
 }
 
-/// With room for the bar that a cut side brings.
+/// With room for the bar that a cut side brings, and for the pixel that a window can lose: not every size can
+/// be had where one of our pixels is one and a half of the screen's.
 QSize ScrolledContent::withinScreen(QSize needed) const
 {
     const QSize cut = needed.boundedTo(m_largest);
@@ -66,7 +67,7 @@ QSize ScrolledContent::withinScreen(QSize needed) const
         needed.rwidth() += verticalScrollBar()->sizeHint().width();
     if (cut.width() < needed.width())
         needed.rheight() += horizontalScrollBar()->sizeHint().height();
-    return needed.boundedTo(m_largest);
+    return (needed + QSize(1, 1)).boundedTo(m_largest);
 }
 
 /// The dialog grows and shrinks with the content.

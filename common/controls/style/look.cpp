@@ -109,7 +109,7 @@ public:
             calendar->setVerticalHeaderFormat(QCalendarWidget::NoVerticalHeader);
             for (const auto day : {Qt::Saturday, Qt::Sunday})
                 calendar->setWeekdayTextFormat(day, {});
-            calendar->setMinimumHeight(220); // its own size hint cuts the last week
+            calendar->setMinimumSize(320, 220); // its own size hint cuts the last week, and names of days
         }
         if (auto *header = qobject_cast<QHeaderView *>(widget)) {
             header->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);

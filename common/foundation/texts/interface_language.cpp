@@ -73,3 +73,8 @@ quint16 InterfaceLanguage::current()
 {
     return inUse;
 }
+
+QLocale InterfaceLanguage::locale()
+{
+    return find(current()).qt;
+}

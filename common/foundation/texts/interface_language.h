@@ -2,6 +2,7 @@
 
 #include <QtGlobal>
 
+class QLocale;
 class QString;
 
 /// The languages of the user interface by their numbers in the profile, such as 1036 for French.
@@ -18,5 +19,7 @@ bool isAvailable(quint16 language);
 quint16 use(quint16 language);
 /// The one in use. The profile holds what was chosen, which may have no texts here.
 quint16 current();
+/// Of the language in use, for what the toolkit writes by itself, such as the names of months.
+QLocale locale();
 
 } // namespace InterfaceLanguage

@@ -230,11 +230,13 @@ void HistoPainter::endTexts(const QString &left, const QString &right)
     startAt(right, m_plot.right - 4 * pixel);
 }
 
+/// The last text takes its place first: it says what the classes end with.
 void HistoPainter::barTexts(const std::vector<HistoBar> &bars, const QStringList &texts)
 {
-    for (qsizetype i = 0; i < std::min<qsizetype>(texts.size(), std::ssize(bars)); ++i) {
-        const HistoBar &bar = bars[static_cast<std::size_t>(i)];
-        underAxis(texts[i], (m_x(bar.left) + m_x(bar.right)) / 2);
+    const auto count = std::min(static_cast<std::size_t>(texts.size()), bars.size());
+    for (std::size_t done = 0; done < count; ++done) {
+        const std::size_t i = (done + count - 1) % count;
+        underAxis(texts[static_cast<qsizetype>(i)], (m_x(bars[i].left) + m_x(bars[i].right)) / 2);
     }
 }
 

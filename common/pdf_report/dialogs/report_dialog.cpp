@@ -10,6 +10,8 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include <algorithm>
+
 namespace
 {
 
@@ -153,13 +155,19 @@ void DlgEditionReport::chooseModel(const QString &name)
     }
 }
 
-void DlgEditionReport::saveModel()
+ReportModel DlgEditionReport::shownModel() const
 {
     ReportModel model{modelName(), {}};
     for (int i = 0; i < m_items->topLevelItemCount(); ++i) {
         const QTreeWidgetItem &row = *m_items->topLevelItem(i);
         model.items.push_back({typeOf(row), row.checkState(Caption) == Qt::Checked});
     }
+    return model;
+}
+
+void DlgEditionReport::saveModel()
+{
+    const ReportModel model = shownModel();
     if (!m_manager.saveModel(m_family, model)) {
         m_models->setFocus();
         return;
@@ -201,6 +209,15 @@ void DlgEditionReport::updateControls()
 QString DlgEditionReport::modelName() const
 {
     return m_models->currentText().trimmed();
+}
+
+bool DlgEditionReport::isStoredModel() const
+{
+    const auto isAsProposed = [](const PrintItem &item) {
+        return item.periodKind == PrintItem::noPeriod || item.periodKind == PrintItem::allData;
+    };
+    return std::ranges::all_of(GetItemToPrint(), isAsProposed) &&
+           std::ranges::count(m_manager.models(m_family), shownModel()) > 0;
 }
 
 std::vector<PrintItem> DlgEditionReport::GetItemToPrint() const

@@ -23,11 +23,14 @@ public:
     std::vector<PrintItem> GetItemToPrint() const;
     /// As it stands in the box, saved or not.
     QString modelName() const;
+    /// Whether that model is stored so. False once an item was ticked, moved or given a period by hand.
+    bool isStoredModel() const;
 
 private:
     void addModelRow(QGridLayout &grid);
     void addItemList(QGridLayout &grid);
     void showModel(const ReportModel &model);
+    ReportModel shownModel() const;
     void chooseModel(const QString &name);
     void saveModel();
     void moveItem(int step);

@@ -14,6 +14,7 @@ const QString mark = QStringLiteral("-kvomain-");
 
 QString temporaryPdfPath(const QString &prefix)
 {
+    removeFormerTemporaryPdfs();
     QTemporaryFile file(QDir::temp().filePath(prefix + mark + "XXXXXX.pdf"));
     file.setAutoRemove(false);
     return file.open() ? file.fileName() : QString();

@@ -24,3 +24,10 @@ void ChoiceBox::choose(int id)
     if (QAbstractButton *choice = m_choices.button(id))
         choice->setChecked(true);
 }
+
+/// As wide as its title, too, which stands a little inwards.
+QSize ChoiceBox::minimumSizeHint() const
+{
+    const int titleWidth = fontMetrics().horizontalAdvance(title()) + 2 * look::margin;
+    return QGroupBox::minimumSizeHint().expandedTo({titleWidth, 0});
+}

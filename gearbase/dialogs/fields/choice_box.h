@@ -19,6 +19,8 @@ public:
     /// -1: none.
     int chosen() const { return m_choices.checkedId(); }
 
+    QSize minimumSizeHint() const override;
+
 private:
     QButtonGroup m_choices;
 };

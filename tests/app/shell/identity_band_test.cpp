@@ -49,6 +49,19 @@ TEST(IdentityBand, OffersOnlyWhatCanBeDone)
     panel.clear();
     EXPECT_EQ(offered(), "");
 
+    // They make room for a long name as long as the band has it.
+    panel.ShowButtons(true);
+    const auto *first = panel.findChild<MyButton *>("editPatient");
+    const auto *last = panel.findChild<MyButton *>("history");
+    const auto *fold = band.findChild<MyButton *>("fold");
+    band.resize(1200, band.height());
+    const int usual = first->x();
+    patient.info.lastName = QString(60, 'W');
+    panel.SetIdentity(CPUIDIdentity::of(patient), patient);
+    EXPECT_GT(first->x(), usual);
+    band.resize(760, band.height());
+    EXPECT_LE(last->geometry().right(), fold->x());
+
     // Another one's record is not shown under this name.
     CPUIDIdentity other = CPUIDIdentity::of(patient);
     other.puid = "P2";

@@ -326,6 +326,8 @@ TEST_F(MainWindow, StandsWhereItStoodBeforeItWasMaximized)
 {
     window->move(60, 50);
     const QRect place = window->geometry();
+    EXPECT_LT(window->minimumWidth(), window->screen()->availableSize().width())
+        << "it could not be maximised";
     for (int start = 0; start < 3; ++start) {
         window->showMaximized();
         EXPECT_TRUE(window->close());

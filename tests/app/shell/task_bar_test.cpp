@@ -1,11 +1,14 @@
 #include "app/shell/task_bar.h"
 
 #include "common/controls/widgets/picture_buttons.h"
+#include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/app/shell/scripted_views.h"
 #include "tests/support/fake_shell.h"
 #include "tests/support/test_home.h"
 
 #include <QApplication>
+#include <QFile>
 #include <QMouseEvent>
 #include <gtest/gtest.h>
 
@@ -43,6 +46,19 @@ protected:
     ScriptedView view{"analysis", shell, nullptr};
     CTaskWnd bar{shell, nullptr};
 };
+
+TEST_F(TaskBar, WritesALongCaptionOnTwoLines)
+{
+    const int oneLine = button("memoryCard").height();
+    const QString texts = AppFolders::besideProgram("Glossabar.tsv");
+    writeWholeFile(texts, QString("%1\t\tRemovable memory card\n").arg(int(Txt::TaskMemoryCard)).toUtf8());
+    ASSERT_TRUE(setTextLanguage("bar"));
+    bar.languageChanged();
+    setTextLanguage({});
+    QFile::remove(texts);
+    EXPECT_GT(button("memoryCard").height(), oneLine);
+    EXPECT_EQ(button("connection").height(), oneLine);
+}
 
 TEST_F(TaskBar, ShowsTheReportsWithTheToolsOfTheOpenOne)
 {

@@ -9,6 +9,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/values/typed_numbers.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/repeated_test.h"
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
@@ -16,16 +17,22 @@
 #include <QDoubleSpinBox>
 #include <QGroupBox>
 #include <QHeaderView>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScreen>
+#include <QScrollArea>
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTabBar>
 #include <QTest>
 #include <QTreeView>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 #include <set>
@@ -95,13 +102,18 @@ QString writtenIntoTheCode(QString caption)
     return caption.contains(letters) ? caption : QString();
 }
 
-/// Labels, buttons and the rows of lists have the room that their texts need.
+/// Titles, labels, buttons and the rows of lists have the room that their texts need.
 void expectNothingCut(const QWidget &window, const char *name)
 {
     for (const auto *widget : window.findChildren<QWidget *>()) {
         const auto *list = qobject_cast<const QTreeView *>(widget);
         if (list && list->model()->rowCount() > 0) {
             EXPECT_GE(list->visualRect(list->model()->index(0, 0)).height(), look::rowHeight) << name;
+        }
+        const auto *box = qobject_cast<const QGroupBox *>(widget);
+        if (box && box->isVisible()) {
+            EXPECT_GE(box->width(), box->fontMetrics().horizontalAdvance(box->title()) + look::margin)
+                << name << ": " << box->title().toStdString();
         }
         const auto *label = qobject_cast<const QLabel *>(widget);
         if (!widget->isVisible() || (!label && !qobject_cast<const QAbstractButton *>(widget)) ||
@@ -113,6 +125,41 @@ void expectNothingCut(const QWidget &window, const char *name)
         EXPECT_TRUE(widget->width() >= needed.width() && widget->height() >= height)
             << name << ": " << widget->metaObject()->className() << " " << widget->objectName().toStdString()
             << " has no room for its text";
+    }
+}
+
+/// Screens of 1366 x 768 pixels side by side, with the scale factors that desktops offer.
+QByteArray scaledScreens()
+{
+    constexpr int width = 1366, height = 768, dpi = 96;
+    QJsonArray screens;
+    for (const int percent : {100, 125, 150, 175, 200})
+        screens += QJsonObject{{"name", QString("%1 %").arg(percent)},
+                               {"x", width * screens.size()},
+                               {"y", 0},
+                               {"width", width},
+                               {"height", height},
+                               {"logicalDpi", dpi * percent / 100},
+                               {"logicalBaseDpi", dpi},
+                               {"dpr", 1}};
+    return QJsonDocument(QJsonObject{{"screens", screens}}).toJson();
+}
+
+/// Only a dialog as large as its screen needs to scroll. Lists may be long in any.
+void expectNoNeedlessBar(QDialog &dialog, const std::string &name)
+{
+    // A window manager that deals in whole steps takes the last pixel away.
+    dialog.windowHandle()->resize(dialog.size() - QSize(1, 1));
+    QTest::qWait(20);
+    constexpr QSize frame(10, 42);
+    const QSize room = dialog.screen()->availableSize() - frame;
+    for (const auto *area : dialog.findChildren<QAbstractScrollArea *>()) {
+        if (area->horizontalScrollBar()->isVisible()) {
+            EXPECT_GE(dialog.width(), room.width()) << name;
+        }
+        if (area->verticalScrollBar()->isVisible() && qobject_cast<const QScrollArea *>(area)) {
+            EXPECT_GE(dialog.height(), room.height()) << name;
+        }
     }
 }
 
@@ -269,6 +316,30 @@ TEST_F(Gallery, NoFieldMakesAnotherNumberOfTheOneTyped)
         box.open(nullptr);
     }
     EXPECT_GT(fields, 5 * 60);
+}
+
+TEST_F(Gallery, NoDialogScrollsWithoutNeedAtAnyScaleFactor)
+{
+    if (QGuiApplication::screens().size() == 1) {
+        const QString screens = AppFolders::inHome("screens.json");
+        writeWholeFile(screens, scaledScreens());
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("QT_QPA_PLATFORM", "offscreen:configfile=" + screens);
+        return repeatTest(environment);
+    }
+    for (const QScreen *screen : QGuiApplication::screens()) {
+        QWidget owner;
+        owner.move(screen->geometry().center());
+        owner.show();
+        for (const gallery::Box &box : gallery::boxes()) {
+            onNextBox([&](QDialog &dialog) {
+                EXPECT_EQ(dialog.screen(), screen);
+                expectNoNeedlessBar(dialog, box.name + (" at " + screen->name().toStdString()));
+                dialog.done(QDialog::Rejected);
+            });
+            box.open(&owner);
+        }
+    }
 }
 
 TEST_F(Gallery, TheDesktopsThemeDoesNotBringItsFonts)

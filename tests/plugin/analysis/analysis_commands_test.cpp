@@ -275,8 +275,12 @@ TEST_F(Analysis, PrintsTheSelectedNightsWithTwoTextFiles)
         << "a line for each session of the nights";
 
     const std::vector<PrintItem> items{{Item::Statistics, june(6), june(7)}};
-    EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you").path,
-              patient->folder() + "/P1 - Analysis Compliance Report For me_you 20220606-20220607.pdf");
+    const QString ofModel =
+        patient->folder() + "/P1 - Analysis Compliance Report For me_you 20220606-20220607";
+    EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you").path, ofModel + ".pdf");
+    for (const char *number : {" (2)", " (3)"})
+        EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you", true).path, ofModel + number + ".pdf");
+    EXPECT_TRUE(QFile::exists(ofModel + " (2)_syn.txt"));
 }
 
 TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)

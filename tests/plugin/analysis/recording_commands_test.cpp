@@ -11,6 +11,7 @@
 #include "tests/support/test_home.h"
 
 #include <QDirIterator>
+#include <QLabel>
 #include <QLineEdit>
 #include <QScopeGuard>
 #include <QTabWidget>
@@ -87,6 +88,22 @@ TEST_F(Recordings, TheLatestOpensAndOthersAreChosenByNightOrFromTheList)
     view.showData(recorded.data, recorded.patient);
     view.runReport(ReportCommand::Oximetry);
     EXPECT_EQ(shownDay(), 5);
+}
+
+TEST_F(Recordings, APrintOfTheirPageIsAReportAndOfTheOthersTheScreen)
+{
+    for (const auto &[page, question] : {std::pair{ReportCommand::Oximetry, Txt::SaveReportAsPdf},
+                                         {ReportCommand::Waveforms, Txt::SaveScreenAsPdf}}) {
+        view.runReport(page);
+        QStringList asked;
+        const auto read = [&](QDialog &box) {
+            for (const auto *label : box.findChildren<QLabel *>())
+                asked += label->text();
+        };
+        const BoxScript user({{read, "cancel"}});
+        view.runReport(ReportCommand::PrintScreen);
+        EXPECT_TRUE(asked.contains(text(question))) << asked.join('|').toStdString();
+    }
 }
 
 TEST_F(Recordings, AMissingFileIsNamedAndLeavesWhatWasShown)

@@ -1,5 +1,6 @@
 #include "app/patients/filing/device_data_file.h"
 #include "common/controls/dates/date_fields.h"
+#include "common/controls/style/look.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
 
@@ -136,4 +137,14 @@ TEST_F(History, TabReachesWhatStandsBeforeTheFirstField)
         for (const QString &name : names)
             EXPECT_TRUE(reached.contains(name)) << (name + ": " + reached.join(' ')).toStdString();
     }
+}
+
+TEST_F(History, FitsAScreenThatIsScaledTwiceAsLarge)
+{
+    look::setUp(*qApp);
+    save("202403221200", DeviceType::Bilevel2720, "SIM2720915", 2, {2024, 3, 21, 22, 0, 0});
+    view.resize(940 - 85, 420 - 32); // of Full HD, beside the task bar and below the identity band
+    view.showPage(Page::History);
+    QTest::qWait(10);
+    EXPECT_EQ(view.findChild<QScrollArea *>()->horizontalScrollBar()->maximum(), 0);
 }

@@ -1,5 +1,8 @@
 #include "common/controls/dates/date_fields.h"
 
+#include <QApplication>
+#include <QCalendarWidget>
+#include <QScreen>
 #include <QTest>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
@@ -96,4 +99,25 @@ TEST(DateFields, StepWithinTheirLimits)
     entry.time.setCursorPosition(4);
     QTest::keyClick(&entry.time, Qt::Key_Down);
     EXPECT_EQ(entry.time.text(), "00:58");
+}
+
+TEST(DateFields, OpenACalendarInTheProgramsLanguageWhollyOnTheScreen)
+{
+    QLocale::setDefault(QLocale::German);
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    for (const QPoint &corner : {screen.topLeft(), screen.bottomRight() - QPoint(200, 100)}) {
+        Entry entry;
+        entry.window.move(corner);
+        entry.date.actions().front()->trigger();
+        QWidget *popup = QApplication::activePopupWidget();
+        ASSERT_TRUE(popup);
+        const QRect place = popup->geometry().translated(-2, -2); // without a screen it has a frame
+        EXPECT_TRUE(screen.contains(place));
+        EXPECT_FALSE(place.intersects({entry.date.mapToGlobal(QPoint()), entry.date.size()}));
+        const auto *calendar = popup->findChild<QCalendarWidget *>();
+        EXPECT_EQ(calendar->locale().language(), QLocale::English);
+        EXPECT_EQ(calendar->firstDayOfWeek(), QLocale::system().firstDayOfWeek());
+        popup->close();
+    }
+    QLocale::setDefault(QLocale::system());
 }

@@ -48,7 +48,7 @@ TEST(Histogram, EachDisplayHasItsLabels)
     EXPECT_EQ(textsOf(histo, {}), (Texts{"5", "6", "20", ">12", "12"}));
     EXPECT_EQ(textsOf(histo, {{}, 0, 2, 0}), (Texts{"2", "3", "20"}));
     EXPECT_EQ(textsOf(histo, {}, "<4", ">7"), (Texts{"<4", ">7", "5", "6", "20", "25", "12"}));
-    EXPECT_EQ(textsOf(histo, {}, QStringList{"a", "b", "c", "d"}), (Texts{"a", "b", "c", "20", "25", "12"}));
+    EXPECT_EQ(textsOf(histo, {}, QStringList{"a", "b", "c", "d"}), (Texts{"c", "a", "b", "20", "25", "12"}));
     EXPECT_EQ(textsOf(NewHisto(0, -1, classes, shares, bars), {}), (Texts{"5", "6", "2.0", "2.5", "1.2"}));
     EXPECT_EQ(textsOf(NewHisto(0, 0, classes, shares, bars), {}), (Texts{"5", "6", "20", "25", "12"}));
 
@@ -66,6 +66,8 @@ TEST(Histogram, CrowdedLabelsAreThinnedAndTheHighestValueStays)
                                          "30", "40", "50", "60", "70", "80", "90", "100", "51", "20"}));
     EXPECT_EQ(textsOf(Histo({4, 31, 1}, shares, {}), {}, "<5", ">30"),
               (Texts{"<5", ">30", "9", "12", "15", "18", "21", "24", "27", "20"}));
+    const Histo narrow({4, 31, 1}, shares, {{28, 29, 0, 0, blue}, {29, 30, 0, 0, blue}, {30, 31, 0, 0, blue}});
+    EXPECT_EQ(textsOf(narrow, {}, QStringList{"28", "29", ">29"}), (Texts{">29", "20"}));
 }
 
 TEST(Histogram, TwoSeriesShareEachClassEvenWhenTheSecondIsShort)

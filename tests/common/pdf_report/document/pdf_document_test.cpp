@@ -254,23 +254,26 @@ TEST_F(PdfDocument, ReadsSenselessScalesAsTheUsualOnes)
     }
 }
 
-TEST_F(PdfDocument, ATemporaryOneIsItsOwnersAloneAndGoesAfterTheSession)
+TEST_F(PdfDocument, ATemporaryOneIsItsOwnersAloneAndGoesWithTheNextPrintOrStart)
 {
-    const QString temporary = temporaryPdfPath("list");
-    CPDFDocument document;
-    ASSERT_TRUE(document.NewDocument(temporary));
-    document.Close();
-    EXPECT_GT(QFileInfo(temporary).size(), 0);
-    EXPECT_FALSE(QFile::permissions(temporary) & othersMayRead);
+    for (const auto &later : std::initializer_list<std::function<void()>>{
+             removeFormerTemporaryPdfs, [] { QFile::remove(temporaryPdfPath("list")); }}) {
+        const QString temporary = temporaryPdfPath("list");
+        CPDFDocument document;
+        ASSERT_TRUE(document.NewDocument(temporary));
+        document.Close();
+        EXPECT_GT(QFileInfo(temporary).size(), 0);
+        EXPECT_FALSE(QFile::permissions(temporary) & othersMayRead);
 
-    removeFormerTemporaryPdfs();
-    EXPECT_TRUE(QFile::exists(temporary)) << "a viewer may be about to open it";
-    QFile file(temporary);
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
-    file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
-    file.close();
-    removeFormerTemporaryPdfs();
-    EXPECT_FALSE(QFile::exists(temporary));
+        later();
+        EXPECT_TRUE(QFile::exists(temporary)) << "a viewer may be about to open it";
+        QFile file(temporary);
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+        file.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
+        file.close();
+        later();
+        EXPECT_FALSE(QFile::exists(temporary));
+    }
 }
 
 } // namespace

@@ -140,8 +140,10 @@ TEST_F(ReportModels, TheDialogComposesAReportAndKeepsItAsAModel)
     };
     const std::string standard = "1 -1 1-30, 2 -1 1-30, 5 -1 1-30";
     EXPECT_EQ(chosen(dialog), standard);
+    EXPECT_TRUE(dialog.isStoredModel());
     for (const int row : {0, 1, 3})
         toggle(row);
+    EXPECT_FALSE(dialog.isStoredModel());
     EXPECT_FALSE(button("ok")->isEnabled() || period.isVisible());
 
     toggle(6);
@@ -159,6 +161,7 @@ TEST_F(ReportModels, TheDialogComposesAReportAndKeepsItAsAModel)
         button("saveModel")->click();
     }
     EXPECT_EQ(told->messages().size(), 2u);
+    EXPECT_FALSE(dialog.isStoredModel()) << "the periods are not part of it";
     EXPECT_EQ(chosen(DlgEditionReport("Auto_", first, last)), "9 1 1-30, 11 1 1-30, 10 1 1-30");
     QTest::keyClick(&model, Qt::Key_Up);
     EXPECT_EQ(chosen(dialog), standard);

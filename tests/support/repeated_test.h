@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <gtest/gtest.h>
+
+/// Runs the present test once more, in a program of its own: some of the environment counts only at its
+/// start.
+inline void repeatTest(const QProcessEnvironment &environment)
+{
+    const auto *test = testing::UnitTest::GetInstance()->current_test_info();
+    QProcess repetition;
+    repetition.setProcessEnvironment(environment);
+    repetition.setProcessChannelMode(QProcess::MergedChannels);
+    repetition.start(QCoreApplication::applicationFilePath(),
+                     {QString("--gtest_filter=%1.%2").arg(test->test_suite_name(), test->name())});
+    EXPECT_TRUE(repetition.waitForFinished(200000));
+    EXPECT_EQ(repetition.exitCode(), 0) << repetition.readAll().toStdString();
+}
