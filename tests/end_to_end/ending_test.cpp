@@ -1,14 +1,22 @@
 #include "app/shell/end_requests.h"
+#include "common/controls/dialogs/background_work.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/texts/program_end.h"
 #include "gearbase/dialogs/card/patient_matching.h"
+#include "plugin/live/commands/real_curve_settings.h"
+#include "plugin/live/service/calibration_dialog.h"
+#include "plugin/live/service/motor_dialog.h"
+#include "plugin/live/service/preparation.h"
+#include "plugin/live/view/device_view.h"
+#include "plugin/settings/pages/value_bar.h"
 #include "tests/end_to_end/running_program.h"
 #include "tests/support/box_script.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QFileInfo>
+#include <QDoubleSpinBox>
 #include <QTest>
 
 #include <csignal>
@@ -23,7 +31,8 @@ namespace
 class EndedBySystem : public RunningProgram
 {
 protected:
-    EndedBySystem()
+    explicit EndedBySystem(DeviceType type = DeviceType::Auto2700)
+        : device(describeNights(type, 3, {2024, 3, 9, 22, 30, 0}))
     {
         appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
         plugIn(device.port());
@@ -53,9 +62,21 @@ protected:
     {
         window->activeView().pane()->findChild<QAbstractButton *>(button)->click();
     }
+    CKestoAutoDevice &view() { return dynamic_cast<CKestoAutoDevice &>(window->activeView()); }
 
-    SimulatedDevice device{describeNights(DeviceType::Auto2700, 3, {2024, 3, 9, 22, 30, 0})};
+    SimulatedDevice device;
 };
+
+/// What a device is given, and how the program ends meanwhile.
+template <typename Work>
+using Interruption = std::tuple<Work, DeviceType, std::string>;
+
+template <typename Work>
+std::string nameOf(const testing::TestParamInfo<Interruption<Work>> &test)
+{
+    const auto &[work, type, ending] = test.param;
+    return work.name + std::to_string(static_cast<int>(type)) + ending;
+}
 
 TEST_F(EndedBySystem, AllProgrammedSetsAreWritten)
 {
@@ -117,6 +138,152 @@ TEST_F(EndedBySystem, NothingIsFiledWithoutAnAnswer)
     run([this] { click("download"); }, askTwice, isAsked);
     EXPECT_EQ(sessionsOnDisk(), 0);
     EXPECT_TRUE(device.writes().isEmpty());
+}
+
+/// A dialog that changes the device while it is open. Behind some of them a question follows, whose Cancel
+/// takes the change back.
+struct Trial {
+    const char *name;
+    void (*command)(CommandContext &);
+    const char *control; ///< of this dialog alone
+    void (*apply)(QDialog &);
+    const char *close; ///< the button that leads to the question; none: the dialog stays open
+};
+
+void openCurveSettings(CommandContext &context)
+{
+    OnRealCurveSettings(context, {500, 0});
+}
+
+void raiseInspiration(QDialog &dialog)
+{
+    emit dialog.findChild<ValueBar *>("ipap")->stepped(1);
+    dialog.findChild<QAbstractButton *>("apply")->click();
+}
+
+void raiseGain(QDialog &dialog)
+{
+    dialog.findChild<QDoubleSpinBox *>("pressureGain")->stepUp();
+}
+
+void sendSetPoint(QDialog &dialog)
+{
+    dialog.findChild<QAbstractButton *>("sendSetPoint")->click();
+}
+
+constexpr Trial curveTrials[] = {{"Dialog", openCurveSettings, "apply", raiseInspiration, ""},
+                                 {"Question", openCurveSettings, "apply", raiseInspiration, "cancel"}};
+constexpr Trial serviceTrials[] = {{"Calibration", OnCalibration, "pressureGain", raiseGain, ""},
+                                   {"CalibrationQuestion", OnCalibration, "pressureGain", raiseGain, "ok"},
+                                   {"Blower", OnMotorParameters, "sendSetPoint", sendSetPoint, ""}};
+
+class TrialEndedBySystem : public EndedBySystem, public testing::WithParamInterface<Interruption<Trial>>
+{
+protected:
+    TrialEndedBySystem() : EndedBySystem(std::get<DeviceType>(GetParam())) {}
+};
+
+INSTANTIATE_TEST_SUITE_P(Curves, TrialEndedBySystem,
+                         testing::Combine(testing::ValuesIn(curveTrials),
+                                          testing::Values(DeviceType::Bilevel2710, DeviceType::Bilevel2720),
+                                          testing::Values("BySignal", "ByLogOut")),
+                         nameOf<Trial>);
+INSTANTIATE_TEST_SUITE_P(Service, TrialEndedBySystem,
+                         testing::Combine(testing::ValuesIn(serviceTrials),
+                                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720),
+                                          testing::Values("BySignal", "ByLogOut")),
+                         nameOf<Trial>);
+
+TEST_P(TrialEndedBySystem, LeavesTheDeviceAsItWasLastSet)
+{
+    const auto &[trial, type, ending] = GetParam();
+    bool isApplied = false;
+    const auto hasApplied = [&] { // the device has already been asked for something else
+        return !device.writes().isEmpty() && device.writes().back() != device.frames().back();
+    };
+    person.answers = {{trial.control, [&](QDialog &dialog) {
+                           if (!std::exchange(isApplied, true))
+                               trial.apply(dialog);
+                           return hasApplied() ? trial.close : "";
+                       }}};
+    qsizetype written = 0;
+    const auto isDue = [&] {
+        const QWidget *box = QApplication::activeModalWidget();
+        if (!box || isWorkingAside() || !hasApplied() ||
+            (*trial.close && box->findChild<QWidget *>(trial.control)))
+            return false;
+        person.leave();
+        written = device.writes().size();
+        return true;
+    };
+    run([&] { view().run(trial.command); },
+        ending == "ByLogOut" ? &QCoreApplication::quit : [] { ::raise(SIGTERM); }, isDue);
+    EXPECT_GT(written, 0);
+    EXPECT_EQ(device.writes().size(), written);
+}
+
+class BilevelEndedBySystem : public EndedBySystem
+{
+protected:
+    BilevelEndedBySystem() : EndedBySystem(DeviceType::Bilevel2720) {}
+};
+
+TEST_F(BilevelEndedBySystem, StillGetsBackWhatCancelHasPromised)
+{
+    const int before = device.settings().inspiratory;
+    int applied = before;
+    person.answers = {{"apply",
+                       [&](QDialog &dialog) {
+                           if (applied == before)
+                               raiseInspiration(dialog);
+                           applied = device.settings().inspiratory;
+                           return "cancel";
+                       }},
+                      {"row0", [](QDialog &) { return "cancel"; }}};
+    const auto isTakenBack = [this] { return device.writes().join().count("@P") == 2; }; // the first of four
+    run([this] { view().run(openCurveSettings); }, [] { ::raise(SIGTERM); }, isTakenBack);
+    EXPECT_GT(applied, before);
+    EXPECT_EQ(device.settings().inspiratory, before);
+}
+
+/// It erases the device first.
+struct Preparation {
+    const char *name;
+    bool (*command)(CommandContext &);
+};
+constexpr Preparation preparations[] = {{"Setup", DeviceSetup}, {"Shipping", PrepareForShipping}};
+
+/// Under the first dialog, or while the write behind it fails.
+class PreparationEndedBySystem : public EndedBySystem,
+                                 public testing::WithParamInterface<Interruption<Preparation>>
+{
+protected:
+    PreparationEndedBySystem() : EndedBySystem(std::get<DeviceType>(GetParam())) {}
+};
+
+INSTANTIATE_TEST_SUITE_P(, PreparationEndedBySystem,
+                         testing::Combine(testing::ValuesIn(preparations),
+                                          testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720),
+                                          testing::Values("UnderItsDialog", "UnderItsWrite")),
+                         nameOf<Preparation>);
+
+TEST_P(PreparationEndedBySystem, IsToldOnceAtTheNextStart)
+{
+    const auto &[preparation, type, ending] = GetParam();
+    const bool fails = ending == "UnderItsWrite";
+    person.answers["calendar"] = [fails](QDialog &) { return fails ? "ok" : ""; };
+    device.fail(SimulatedDevice::Fault::WrongSum, SimulatedDevice::always, 'a');
+    const auto isDue = [&] {
+        const QWidget *box = QApplication::activeModalWidget();
+        return fails ? device.writes().join().contains("@a") : box && box->findChild<QWidget *>("calendar");
+    };
+    run([&] { view().run(preparation.command); }, [] { ::raise(SIGTERM); }, isDue);
+    EXPECT_EQ(device.erased().size(), 1U);
+
+    const auto told = RecordingNotifier::install();
+    ProgramEnd::tellMessage();
+    ASSERT_EQ(told->messages().size(), 1U);
+    EXPECT_EQ(told->messages()[0].count("was being changed"), 1);
 }
 
 /// Also while the program asks whether the recording may end.

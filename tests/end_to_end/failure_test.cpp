@@ -125,7 +125,7 @@ const Failure failures[] = {
      Place::Analysis},
     {"CablePulledDuringErase",
      [](Trouble &it) { it.pullCableAt('o'); },
-     {Txt::NoConnectionPleaseVerifyTheCableConnection},
+     {Txt::NoConnectionPleaseVerifyTheCableConnection, Txt::CheckWhatDeviceHolds},
      Place::Analysis},
     {"FilingCancelled",
      [](Trouble &it) { it.person.answers["newPatient"] = [](QDialog &) { return "cancel"; }; },

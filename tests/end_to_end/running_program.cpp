@@ -153,8 +153,11 @@ int RunningProgram::sessionsOnDisk() const
 void RunningProgram::expectTold(const std::vector<Txt> &sentences) const
 {
     QStringList told, expected;
+    const QString advice = text(Txt::CheckWhatDeviceHolds); // in the box of an error
     for (const QString &sentence : person.told)
-        told += QString(sentence).replace(QRegularExpression(root + "/[\\w/]+\\.kv\\d"), "FILE");
+        told += QString(sentence)
+                    .replace(QRegularExpression(root + "/[\\w/]+\\.kv\\d"), "FILE")
+                    .replace('\n' + advice, '|' + advice);
     for (const Txt sentence : sentences)
         expected += formatText(sentence, QStringLiteral("FILE"));
     EXPECT_EQ(told.join('|').toStdString(), expected.join('|').toStdString());

@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// While one lives, the system ends the program although somebody works with it: every box closes unread and
-/// counts as cancelled.
+/// While one lives, the system ends the program although somebody works with it: every box closes unread.
+/// That is no answer: whatever waited for one is left as it is.
 class ProgramEnd
 {
 public:

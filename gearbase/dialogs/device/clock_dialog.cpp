@@ -16,8 +16,8 @@
 
 SetHourDlg::SetHourDlg(const CMyOleDateTime &preset, bool twelveHours, QWidget *parent)
     : CQDVDialog(parent), m_dateTime(Calendar::reaches(calendarDay(preset)) ? preset : Clock::now()),
-      m_twelveHours(twelveHours), m_calendar(new Calendar), m_time(new TimeField("time")),
-      m_pcClock(new QLabel)
+      m_aheadOfPc(m_dateTime - Clock::now()), m_twelveHours(twelveHours), m_calendar(new Calendar),
+      m_time(new TimeField("time")), m_pcClock(new QLabel)
 {
     setWindowTitle(text(Txt::DateHourDevice));
     m_calendar->setObjectName("calendar");
@@ -96,6 +96,7 @@ void SetHourDlg::showPcClock()
 void SetHourDlg::takePcClock()
 {
     m_dateTime = Clock::now();
+    m_aheadOfPc = {};
     m_twelveHours = localeHasTwelveHours();
     done(Accepted);
 }
@@ -109,6 +110,11 @@ bool SetHourDlg::takeBack()
         return false;
     }
     const QDate day = m_calendar->GetDateProg();
-    m_dateTime = {day.year(), day.month(), day.day(), time->hour(), time->minute(), 0};
+    const CMyOleDateTime chosen(day.year(), day.month(), day.day(), time->hour(), time->minute(), 0);
+    if (*time == QTime(m_dateTime.GetHour(), m_dateTime.GetMinute()))
+        m_aheadOfPc += chosen - m_dateTime.GetTruncate('M');
+    else
+        m_aheadOfPc = chosen - Clock::now();
+    m_dateTime = chosen;
     return true;
 }

@@ -17,6 +17,9 @@ public:
 
     /// To the minute; with its seconds when the PC's time was taken.
     CMyOleDateTime dateTime() const { return m_dateTime; }
+    /// By how much a clock is to be ahead of the PC's: it goes on while this dialog and the next are open. A
+    /// time that was left as it came has gone on, too.
+    CMyOleDateTimeSpan aheadOfPc() const { return m_aheadOfPc; }
     bool getAMPM() const { return m_twelveHours; }
 
 protected:
@@ -31,6 +34,7 @@ private:
     void takePcClock();
 
     CMyOleDateTime m_dateTime;
+    CMyOleDateTimeSpan m_aheadOfPc;
     bool m_twelveHours;
     Calendar *m_calendar;
     TimeField *m_time;

@@ -22,7 +22,7 @@ void takeChanges(CKestoAutoSettings &held, const CKestoAutoSettings &before, con
 
 void CommandContext::requireWindow() const
 {
-    if (!window)
+    if (!window || ProgramEnd::isUnderWay())
         throw WindowGone();
 }
 
@@ -42,13 +42,17 @@ bool CommandContext::accepts(QDialog &dialog) const
 
 void CommandContext::read(const LiveWorker::Exchanges &exchanges, bool canCancel) const
 {
-    hold.run(
-        [&, serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-            requireDevice(protocol, serialNumber);
-            hold.checkCancelled();
-            exchanges(protocol);
-        },
-        canCancel);
+    const auto checkAndRead = [&, serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+        requireDevice(protocol, serialNumber);
+        hold.checkCancelled();
+        exchanges(protocol);
+    };
+    try {
+        hold.run(checkAndRead, canCancel);
+    } catch (const LinkHold::Cancelled &) {
+        requireWindow(); // the end of the program cancels, too
+        throw;
+    }
 }
 
 void CommandContext::requireSameDevice() const
@@ -72,8 +76,13 @@ void CommandContext::readSettings()
 
 void CommandContext::change(const LiveWorker::Exchanges &exchanges)
 {
+    changeWithoutCheck(onSameDevice(exchanges));
+}
+
+void CommandContext::changeWithoutCheck(const LiveWorker::Exchanges &exchanges)
+{
     try {
-        hold.run(onSameDevice(exchanges));
+        hold.run(exchanges);
     } catch (const ProtocolException &error) {
         if (!ProgramEnd::isUnderWay())
             throw;
@@ -82,8 +91,10 @@ void CommandContext::change(const LiveWorker::Exchanges &exchanges)
     }
 }
 
-void CommandContext::leaveWordOfFailure(const QString &cause) const
+void CommandContext::leaveWordOfFailure(const QString &cause)
 {
+    if (std::exchange(hasLeftWord, true))
+        return;
     const QString now = Clock::now().Format(text(Txt::DateHourPattern));
     ProgramEnd::leaveMessage(
         formatText(Txt::ChangeFailedAtTheEnd, data.GetSerialNumber(), now, cause).trimmed());
@@ -91,8 +102,13 @@ void CommandContext::leaveWordOfFailure(const QString &cause) const
 
 LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const
 {
-    return [exchanges = std::move(exchanges), serialNumber = data.GetSerialNumber()](
-               CKestoAutoProtocol &protocol) { withSameDevice(protocol, serialNumber, exchanges); };
+    return [&hold = hold, exchanges = std::move(exchanges),
+            serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
+        withSameDevice(protocol, serialNumber, [&](CKestoAutoProtocol &same) {
+            hold.noteChange();
+            exchanges(same);
+        });
+    };
 }
 
 void CommandContext::writeSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after)
@@ -137,6 +153,16 @@ void CommandContext::tell(const QString &message) const
 {
     Notifier::current().tell(message);
     requireWindow();
+}
+
+void CommandContext::tellFailure(Txt error)
+{
+    const QString cause = errorText(error);
+    if (!hold.hasBegunChange())
+        return Notifier::current().tell(cause);
+    Notifier::current().tell(cause + '\n' + text(Txt::CheckWhatDeviceHolds));
+    if (ProgramEnd::isUnderWay())
+        leaveWordOfFailure(cause);
 }
 
 bool isLinkFailure(const ProtocolException &error)

@@ -13,8 +13,10 @@ struct CommandContext {
     CKestoAutoData &data;
     Shell &shell;
     QPointer<QWidget> window;
+    bool hasLeftWord = false; ///< by leaveWordOfFailure()
 
-    /// After a box or a dialog, during which anything may have happened. Throws WindowGone.
+    /// After a box or a dialog, during which anything may have happened. Throws WindowGone, also when the
+    /// program ends: that closes every box unread, which is no answer, and nothing follows from it.
     void requireWindow() const;
     /// The parent of boxes and dialogs on the stack: the main window, which outlives the view.
     QWidget *dialogParent() const;
@@ -36,8 +38,11 @@ struct CommandContext {
     /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile. One
     /// that fails while the program ends is told when it starts again.
     void change(const LiveWorker::Exchanges &exchanges);
-    /// Leaves the message for that.
-    void leaveWordOfFailure(const QString &cause = {}) const;
+    /// The same for an erase that takes the device its number: what comes before it is made by
+    /// onSameDevice().
+    void changeWithoutCheck(const LiveWorker::Exchanges &exchanges);
+    /// Leaves the message for that, once for each command.
+    void leaveWordOfFailure(const QString &cause = {});
     /// The same for a tick.
     LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
     /// The one way to program settings: what differs between `before` and `after` goes over what the device
@@ -55,6 +60,9 @@ struct CommandContext {
                          const CKestoAutoSettings &opening) const;
     /// A plain box.
     void tell(const QString &message) const;
+    /// A failed exchange. Once a change has begun, the user is asked to check the device; he is told again at
+    /// the next start when the program ends over the box.
+    void tellFailure(Txt error);
     void ShowOperationDone() const { tell(text(Txt::OperationDone)); }
 };
 

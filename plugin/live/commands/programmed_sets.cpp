@@ -92,13 +92,11 @@ CKestoAutoSettings inDeviceOrder(CKestoAutoSettings settings)
 
 /// After a box that stands while the device has lost its sets. Nobody writes them again when the program
 /// ends.
-void requireUser(const CommandContext &context)
+void requireUser(CommandContext &context)
 {
+    if (context.window && ProgramEnd::isUnderWay())
+        context.leaveWordOfFailure();
     context.requireWindow();
-    if (!ProgramEnd::isUnderWay())
-        return;
-    context.leaveWordOfFailure();
-    throw WindowGone();
 }
 
 /// False, after the user has been told, when the device may hold only a part of the sets. `isErased`: it has

@@ -103,7 +103,7 @@ bool EditAdvancedSettings(CommandContext &context)
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
-        context.tell(text(error.message()));
+        context.tellFailure(error.message());
         return false;
     }
     return true;
@@ -138,11 +138,12 @@ void OnDeviceClock(CommandContext &context)
     SetHourDlg dialog(clock.time, clock.twelveHours, context.dialogParent());
     if (!context.accepts(dialog))
         return;
-    const DeviceClock chosen{dialog.dateTime(), dialog.getAMPM()};
+    const CMyOleDateTimeSpan ahead = dialog.aheadOfPc();
+    const bool twelveHours = dialog.getAMPM();
     if (context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
-                                    chosen.time.FormatDateTime(true)))
-        context.change([&](CKestoAutoProtocol &protocol) {
-            protocol.WriteDeviceDateTime(chosen.time, chosen.twelveHours);
+                                    (Clock::now() + ahead).FormatDateTime(true)))
+        context.change([=](CKestoAutoProtocol &protocol) {
+            protocol.WriteDeviceDateTime(Clock::now() + ahead, twelveHours);
         });
 }
 

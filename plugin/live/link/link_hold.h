@@ -32,6 +32,10 @@ public:
     void checkCancelled() const;
     /// The link has failed, or was ended: nothing reaches the device any more.
     bool hasEnded() const { return m_worker->hasEnded(); }
+    /// From an exchange that is about to change the device. Whatever fails after it in this command leaves
+    /// open what the device holds.
+    void noteChange() { m_hasBegunChange = true; }
+    bool hasBegunChange() const { return m_hasBegunChange; }
     /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until
     /// the command ends.
     void resume();
@@ -59,4 +63,5 @@ private:
     std::shared_future<std::exception_ptr> m_tick;
     std::function<void(std::exception_ptr)> m_tickDone;
     std::atomic_bool m_cancelled = false;
+    std::atomic_bool m_hasBegunChange = false;
 };

@@ -3,7 +3,6 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/number_box.h"
-#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 
 #include <QFormLayout>
@@ -187,7 +186,7 @@ void CDlgCalibration::tick()
         DEVICE_VAR readings;
     };
     if (const std::optional<Txt> failure = std::exchange(m_editFailure, {})) {
-        command([&] { context().tell(errorText(*failure)); });
+        command([&] { context().tellFailure(*failure); });
         return;
     }
     const auto edit = std::exchange(m_isEdited, false) ? std::optional(shownValues()) : std::nullopt;
@@ -281,11 +280,5 @@ bool CDlgCalibration::eventFilter(QObject *watched, QEvent *event)
 
 void OnCalibration(CommandContext &context)
 {
-    CDlgCalibration dialog(context.dialogParent());
-    dialog.runOn(context);
-    const std::optional<Txt> failure = dialog.untoldFailure();
-    if (failure && ProgramEnd::isUnderWay())
-        context.leaveWordOfFailure(errorText(*failure));
-    else if (failure)
-        context.tell(errorText(*failure));
+    CDlgCalibration(context.dialogParent()).runOn(context);
 }

@@ -19,13 +19,11 @@ public:
 
     explicit CDlgCalibration(QWidget *parent = nullptr);
 
-    /// Of an edit that was under way when the dialog was closed.
-    std::optional<Txt> untoldFailure() const { return m_editFailure; }
-
 protected:
     void readAtOpening() override;
     void tick() override;
     bool takeBack() override;
+    std::optional<Txt> untoldFailure() const override { return m_editFailure; }
     void keyPressEvent(QKeyEvent *event) override;
     bool eventFilter(QObject *watched, QEvent *event) override;
 

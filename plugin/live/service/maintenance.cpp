@@ -65,7 +65,7 @@ void showStacks(CommandContext &context)
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
-        context.tell(text(error.message()));
+        context.tellFailure(error.message());
     }
     CKestoInfosErrorsDlg dialog(context.data, context.dialogParent(), isRead);
     context.accepts(dialog);

@@ -373,7 +373,8 @@ void OnMotorParameters(CommandContext &context)
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
-        context.tell(text(error.message()));
+        context.tellFailure(error.message());
+        context.requireWindow();
         context.shell.endDeviceSession();
         throw LinkHold::Cancelled();
     }

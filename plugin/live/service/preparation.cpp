@@ -1,5 +1,6 @@
 #include "plugin/live/service/preparation.h"
 
+#include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/device/clock_dialog.h"
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
 #include "plugin/live/commands/command_context.h"
@@ -29,6 +30,10 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
     } catch (const LinkHold::Cancelled &) {
         readAgain();
         throw;
+    } catch (const WindowGone &) {
+        if (context.window) // the program ends over a device that is half prepared
+            context.leaveWordOfFailure();
+        throw;
     }
     readAgain();
     context.hold.resume();
@@ -47,7 +52,7 @@ bool stopEraseAndSetClock(CommandContext &context, Erasure what)
         protocol.WriteConfiguration(settings);
         protocol.WriteUserConfig(settings);
     });
-    context.hold.run([&](CKestoAutoProtocol &protocol) {
+    context.changeWithoutCheck([&](CKestoAutoProtocol &protocol) {
         stop(protocol);
         protocol.EraseCommand(what);
         serialNumber = protocol.ReadSerialNumber();
@@ -57,8 +62,9 @@ bool stopEraseAndSetClock(CommandContext &context, Erasure what)
     SetHourDlg dialog(clock.time, false, context.dialogParent());
     if (!context.accepts(dialog))
         return false;
-    const CMyOleDateTime chosen = dialog.dateTime();
-    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen, false); });
+    const CMyOleDateTimeSpan ahead = dialog.aheadOfPc();
+    context.change(
+        [=](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(Clock::now() + ahead, false); });
     return true;
 }
 

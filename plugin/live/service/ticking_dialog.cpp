@@ -24,10 +24,14 @@ void TickingDialog::runOn(CommandContext &context)
         exec();
         m_ticks.stop();
     }
+    context.hold.finishTick(); // its write may still fail
+    if (context.window) {
+        if (m_failure)
+            std::rethrow_exception(m_failure);
+        if (const std::optional<Txt> failure = untoldFailure())
+            context.tellFailure(*failure);
+    }
     context.requireWindow();
-    context.hold.finishTick();
-    if (m_failure)
-        std::rethrow_exception(m_failure);
 }
 
 void TickingDialog::poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done,
@@ -63,7 +67,8 @@ bool TickingDialog::command(const std::function<void()> &work)
                 work();
             return !m_failure;
         } catch (const ProtocolException &error) {
-            m_context->tell(errorText(error.message()));
+            m_context->tellFailure(error.message());
+            m_context->requireWindow();
         }
     } catch (...) {
         endWith(std::current_exception());

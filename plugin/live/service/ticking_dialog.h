@@ -31,6 +31,8 @@ protected:
     /// Runs `work`, with its exchanges and boxes, while the ticks rest. A device error is shown and answers
     /// false; the dialog stays.
     bool command(const std::function<void()> &work);
+    /// Of a write that a tick has made. It is told when the dialog has closed.
+    virtual std::optional<Txt> untoldFailure() const { return {}; }
     /// For reads.
     void exchange(const LiveWorker::Exchanges &exchanges) { context().hold.run(exchanges); }
     void change(const LiveWorker::Exchanges &exchanges) { context().change(exchanges); }

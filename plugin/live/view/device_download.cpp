@@ -60,7 +60,7 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
 void CKestoAutoDevice::finishDownload(const QByteArray &image)
 {
     const QPointer<CKestoAutoDevice> window(this);
-    runCommand([&](LinkHold &) {
+    runCommand([&](CommandContext &context) {
         const auto data = std::make_shared<CKestoAutoData>(m_data);
         data->SetComplianceOrigin(COMPLIANCE_ORIGIN::DirectLink);
         data->SetDateTimeDownload(CMyOleDateTime::GetTickCount());
@@ -76,7 +76,7 @@ void CKestoAutoDevice::finishDownload(const QByteArray &image)
         }
         if (sessions <= 0)
             Notifier::current().tell(text(Txt::NoValidSession));
-        requireWindow(window);
+        context.requireWindow();
         m_shell.fileDownload({data, sessions > 0 ? eraser() : std::function<void()>()});
     });
     if (window)
@@ -101,20 +101,19 @@ std::function<void()> CKestoAutoDevice::eraser()
 /// Only what has been read: a device that has written since, or is recording a session, keeps everything.
 void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
 {
-    const QPointer<CKestoAutoDevice> self(this);
     Txt obstacle{};
-    const bool isDone = runCommand([&](LinkHold &hold) {
+    const bool isDone = runCommand([&](CommandContext &context) {
         if (asks) {
-            MsgDlg question(window());
+            MsgDlg question(context.dialogParent());
             question.preferCancel();
             const BoxResult answer =
                 question.DoModal(Txt::Warning, text(Txt::DoYouWantToEraseAllSessions) + " ?", " ",
                                  text(Txt::AllDetailedComplianceSessionsWillBeErased), Buttons::OkCancel);
-            requireWindow(self);
+            context.requireWindow();
             if (answer != BoxResult::Ok)
                 return;
         }
-        const auto erase = [&](CKestoAutoProtocol &protocol) {
+        context.change([&](CKestoAutoProtocol &protocol) {
             CKestoAutoSettings state;
             protocol.ReadDeviceCurrentConfiguration(state);
             if (state.IsOnline() && state.IsComplianceActivated())
@@ -123,9 +122,6 @@ void CKestoAutoDevice::eraseSessions(bool asks, std::uint32_t writePosition)
                 obstacle = Txt::NotErasedNewSession;
             else
                 protocol.EraseSession();
-        };
-        hold.run([&, serialNumber = m_data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-            withSameDevice(protocol, serialNumber, erase);
         });
     });
     if (isDone && obstacle != Txt{})

@@ -36,9 +36,9 @@ void CKestoAutoDevice::takeOver(ProtocolRSThread &lent)
 
     m_worker = std::make_shared<LiveWorker>();
     connect(m_worker.get(), &LiveWorker::resultsReady, this, &CKestoAutoDevice::takeResults);
-    const bool isRead = runCommand([&](LinkHold &hold) {
+    const bool isRead = runCommand([&](CommandContext &context) {
         try {
-            readDevice(hold, lent);
+            readDevice(context.hold, lent);
         } catch (const LinkHold::Cancelled &) {
             m_shell.endDeviceSession();
             throw;

@@ -177,31 +177,25 @@ bool CKestoAutoDevice::run(const std::function<void(CommandContext &)> &command)
         Notifier::current().tell(text(Txt::OperationFailed));
         return false;
     }
-    return runCommand([&](LinkHold &hold) {
-        CommandContext context{hold, m_data, m_shell, this};
-        command(context);
-        context.requireWindow();
-    });
+    return runCommand(command);
 }
 
-void CKestoAutoDevice::requireWindow(const QPointer<CKestoAutoDevice> &window)
-{
-    if (!window)
-        throw WindowGone();
-}
-
-bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command)
+bool CKestoAutoDevice::runCommand(const std::function<void(CommandContext &)> &command)
 {
     if (!m_worker)
         return false;
     LinkHold hold(m_worker, this, [this] { renewMode(); });
+    CommandContext context{hold, m_data, m_shell, this};
     ++m_commandsRunning;
     bool isDone = false;
     Txt problem{};
     try {
-        command(hold);
+        command(context);
+        context.requireWindow();
         isDone = true;
     } catch (const WindowGone &) {
+        if (context.window) // the program ends
+            --m_commandsRunning;
         return false;
     } catch (const LinkHold::Cancelled &) {
         // as the user wished
@@ -213,23 +207,23 @@ bool CKestoAutoDevice::runCommand(const std::function<void(LinkHold &)> &command
         problem = Txt::UnknownError;
     }
     if (--m_commandsRunning == 0 && m_linkFailure) {
-        endFailedLink();
+        endFailedLink([&context](Txt failure) { context.tellFailure(failure); });
         return false;
     }
     if (problem != Txt{})
-        Notifier::current().tell(text(problem));
+        context.tellFailure(problem);
     return isDone;
 }
 
 /// The user connects again; nothing does it for him.
-void CKestoAutoDevice::endFailedLink()
+void CKestoAutoDevice::endFailedLink(const std::function<void(Txt)> &tell)
 {
-    const QString message = errorText(*std::exchange(m_linkFailure, {}));
+    const Txt failure = *std::exchange(m_linkFailure, {});
     const QPointer<CKestoAutoDevice> window(this);
     m_panel->setLinkGood(false);
     stopWorker();
-    if (window && !message.isEmpty())
-        Notifier::current().tell(message);
+    if (window && failure != Txt{})
+        tell(failure);
     if (window)
         m_shell.endDeviceSession();
 }
@@ -285,5 +279,5 @@ void CKestoAutoDevice::take(const LinkFailure &failure)
 {
     m_linkFailure = failure.message;
     if (m_commandsRunning == 0)
-        endFailedLink();
+        endFailedLink([](Txt message) { Notifier::current().tell(errorText(message)); });
 }

@@ -43,10 +43,9 @@ private:
     void runPanelCommand(PanelCommand command);
     /// Runs one command. A device error ends it and is shown; a failed link ends the connection, too.
     /// True: the command came to its end. False: the window may be gone.
-    bool runCommand(const std::function<void(LinkHold &)> &command);
-    /// After a box or a wait, during which anything may have happened.
-    static void requireWindow(const QPointer<CKestoAutoDevice> &window);
-    void endFailedLink();
+    bool runCommand(const std::function<void(CommandContext &)> &command);
+    /// `tell` gets what has ended it.
+    void endFailedLink(const std::function<void(Txt)> &tell);
     void stopWorker();
 
     // Pages

@@ -1,6 +1,7 @@
-#include "common/controls/dates/date_fields.h"
 #include "plugin/live/commands/settings_commands.h"
 
+#include "common/controls/dates/date_fields.h"
+#include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/live/commands/device_records.h"
 #include "plugin/settings/pages/value_bar.h"
@@ -14,6 +15,8 @@
 #include <QRegularExpression>
 
 #include <atomic>
+
+using namespace std::chrono_literals;
 
 namespace
 {
@@ -258,6 +261,31 @@ TEST_P(DeviceCommand, NothingOfAnotherDeviceIsShownAsThisOnes)
     }
 }
 
+TEST_P(DeviceCommand, AFailureAsksToCheckTheDeviceOnceAChangeHasBegun)
+{
+    const struct {
+        char letter; // whose answer is lost, after so many that arrive
+        int after;
+        const char *button;
+        std::deque<Step> steps;
+        bool hasBegun;
+    } cases[] = {{'&', 0, "clock", {}, false},
+                 {'&', 1, "clock", {"ok", "ok"}, false},
+                 {'a', 0, "clock", {"ok", "ok"}, true},
+                 {'#', 0, "settings", {"ok", "ok"}, true},
+                 {'o', 0, "erase", {choose("sessions"), "ok"}, true}};
+    for (const auto &expected : cases) {
+        notifier = RecordingNotifier::install();
+        device.fail(Fault::WrongSum, SimulatedDevice::always, expected.letter, expected.after);
+        press(expected.button, expected.steps);
+        device.recover();
+        const QString error = text(Txt::ChecksumErrorCPAPPC);
+        EXPECT_EQ(notifier->messages(),
+                  std::vector{expected.hasBegun ? error + "\nPlease check what the device holds." : error})
+            << expected.letter;
+    }
+}
+
 TEST_P(DeviceCommand, ADeviceThatKeepsItsNumberToItselfCanBeSet)
 {
     device.setAnswer('&', [](const QByteArray &) { return QByteArray("@03"); });
@@ -278,18 +306,41 @@ TEST_P(DeviceCommand, TheDeviceGetsTheAdvancedParameterThatWasMoved)
     EXPECT_EQ(QByteArray(is - 1, 2).toInt(nullptr, 16), QByteArray(was - 1, 2).toInt(nullptr, 16) + 1);
 }
 
-TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyle)
+/// Each box stays open for two minutes.
+TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyleAndGoesOnMeanwhile)
 {
-    for (const auto &[style, frame] :
-         {std::pair("twelveHours", "@a17;10;03;24;21;45;"), {"twentyFourHours", "@a07;10;03;24;21;45;"}}) {
-        const auto chooseSunday = [style](QDialog &box) {
-            static_cast<Calendar *>(box.findChild<QWidget *>("calendar"))->SetDateProg({2024, 3, 10});
+    Clock::set({2024, 3, 9, 12, 7, 8});
+    const auto nothing = [](QDialog &) {};
+    const auto chooseSunday = [](QDialog &box) {
+        static_cast<Calendar *>(box.findChild<QWidget *>("calendar"))->SetDateProg({2024, 3, 10});
+    };
+    const auto choose = [&](const char *style) {
+        return [=](QDialog &box) {
+            chooseSunday(box);
             box.findChild<TimeField *>("time")->setTime({21, 45});
             box.findChild<QAbstractButton *>(style)->click();
         };
-        press("clock", {{chooseSunday, "ok"}, reading("10/03/2024 21:45", "ok")});
-        EXPECT_EQ(device.writes().join().chopped(2).toStdString(), frame);
+    };
+    const struct {
+        std::function<void(QDialog &)> work;
+        const char *asked, *frame;
+    } cases[] = {{nothing, "09/03/2024 12:09:08", "@a06;09;03;24;12;11;08"},
+                 {chooseSunday, "10/03/2024 12:13:08", "@a07;10;03;24;12;15;08"},
+                 {choose("twelveHours"), "10/03/2024 21:45:00", "@a17;10;03;24;21;47;00"},
+                 {choose("twentyFourHours"), "10/03/2024 21:45:00", "@a07;10;03;24;21;47;00"}};
+    for (const auto &[work, asked, frame] : cases) {
+        const auto workAndWait = [&](QDialog &box) {
+            work(box);
+            Clock::sleep(2min);
+        };
+        const auto readAndWait = [&](QDialog &box) {
+            reading(asked, "ok").first(box);
+            Clock::sleep(2min);
+        };
+        press("clock", {{workAndWait, "ok"}, {readAndWait, "ok"}});
+        EXPECT_EQ(device.writes().join().toStdString(), frame);
     }
+    Clock::reset();
 }
 
 TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)

@@ -118,8 +118,7 @@ TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
         waiting->done(QDialog::Rejected);
     });
     watch.start(5);
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes", "no"})),
-              "Ho0100L");
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes"})), "Ho0100L");
 }
 
 /// The box is ended while its network is being sent, the module before.

@@ -68,12 +68,18 @@ protected:
                 pressures.push_back(frame.mid(2, 2).toInt(nullptr, 16));
         return pressures;
     }
-    void expectTold(const std::vector<Txt> &messages)
+    void expectTold(const std::vector<Txt> &messages, const QString &behindEach = {})
     {
         std::vector<QString> texts;
-        std::ranges::transform(messages, std::back_inserter(texts), [](Txt id) { return text(id); });
+        std::ranges::transform(messages, std::back_inserter(texts),
+                               [&](Txt id) { return text(id) + behindEach; });
         EXPECT_EQ(notifier->messages(), texts);
         notifier = RecordingNotifier::install();
+    }
+    /// The same of errors after a change.
+    void expectDoubt(const std::vector<Txt> &errors)
+    {
+        expectTold(errors, '\n' + text(Txt::CheckWhatDeviceHolds));
     }
     void refuse(char letter)
     {
@@ -124,7 +130,7 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         EXPECT_EQ(the<QDoubleSpinBox>("pressureGain").value(), 513) << "what the device holds";
         the<QDoubleSpinBox>("pressureGain").stepUp();
         push("ok");
-        expectTold({Txt::AValueInTheCommandIsNot, Txt::AValueInTheCommandIsNot});
+        expectDoubt({Txt::AValueInTheCommandIsNot, Txt::AValueInTheCommandIsNot});
         EXPECT_TRUE(dialog->isVisible());
         refuse('?'); // mere polling
         awaitTicks(3);
@@ -136,7 +142,7 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
         EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains('{'); }, patience));
         dialog->close();
     });
-    expectTold({Txt::AValueInTheCommandIsNot});
+    expectDoubt({Txt::AValueInTheCommandIsNot});
 }
 
 TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
@@ -231,7 +237,7 @@ TEST_P(Blower, SetPointsFollowTheBarAndTheProgrammeUntilTheDeviceFails)
         EXPECT_TRUE(QTest::qWaitFor([this] { return !dialog->isVisible(); }, patience));
     });
     EXPECT_FALSE(isDone);
-    expectTold({Txt::AValueInTheCommandIsNot});
+    expectDoubt({Txt::AValueInTheCommandIsNot});
     EXPECT_EQ(shell.sessionsEnded, 1);
 }
 

@@ -40,6 +40,9 @@ protected:
         return notifier->messages().empty() ? QString() : notifier->messages().back();
     }
 
+    const QString refusedChange =
+        text(Txt::InapropriateContextOfCommand) + '\n' + text(Txt::CheckWhatDeviceHolds);
+
 private:
     bool m_isUnlocked = false;
 };
@@ -92,7 +95,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
     device.setAnswer('a', [](const QByteArray &) { return QByteArray("@03"); });
     notifier = RecordingNotifier::install();
     maintain({setup, "ok", "ok"});
-    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::InapropriateContextOfCommand)});
+    EXPECT_EQ(notifier->messages(), std::vector{refusedChange});
     EXPECT_TRUE(letters().contains("i%&Q+&!Or"));
 }
 
@@ -124,7 +127,7 @@ TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
 
     device.setAnswer('P', [](const QByteArray &) { return QByteArray("@03"); });
     hidden({choose("advanced"), "ok", choose("lastSettings"), readListing(listing = {}), "cancel"});
-    EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
+    EXPECT_EQ(lastMessage(), refusedChange);
     EXPECT_FALSE(listing.isEmpty()) << "the menu has come back";
 }
 

@@ -182,6 +182,20 @@ TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
     EXPECT_TRUE(notifier->messages().empty());
 }
 
+TEST_F(RealCurvePage, SaysWhenTheDeviceMayKeepWhatWasTriedOut)
+{
+    open();
+    const auto tryOut = [](QDialog &box) {
+        drag(box, "ipap", 180);
+        apply(box);
+    };
+    const auto fallSilent = [this](QDialog &) { device.fail(Fault::Silence, SimulatedDevice::always); };
+    press("curveSettings", {{tryOut, "cancel"}, {fallSilent, "cancel"}});
+    EXPECT_EQ(device.settings().inspiratory, 180);
+    EXPECT_EQ(notifier->messages(),
+              std::vector{text(Txt::TimeoutError) + '\n' + text(Txt::CheckWhatDeviceHolds)});
+}
+
 TEST_F(RealCurvePage, TellsOnceWhenTheLineClosesUnderApply)
 {
     open();
