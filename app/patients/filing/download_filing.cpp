@@ -246,6 +246,8 @@ bool Filing::isUsable(const QString &puid)
     };
     if (puid.isEmpty())
         return refuse(Txt::PUIDFieldCannotBeEmpty);
+    if (CPUIDFinder::isTooLong(puid))
+        return refuse(Txt::PUIDIsTooLong);
     if (!CPUIDFinder::IsValidFolderName(puid))
         return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, text(Txt::ForbiddenInFileNames));
     if (m_registry.IsTaken(puid))

@@ -26,6 +26,7 @@ namespace
 constexpr int widest = 1060; // pixels
 constexpr int rowGap = 6;
 constexpr int postcodeLength = 10;
+constexpr int phoneLength = 30, idLength = 30; // people write them with blanks
 
 QLabel *label(const QString &caption)
 {
@@ -178,7 +179,7 @@ QWidget *CPatientContactInfoEdit::buildIdentity()
     for (const BodyMeasure &measure : bodyMeasures(m_metricUnits))
         measures->addRow(label(text(measure.label)), addMeasure(measure));
     measures->addRow(label(text(Txt::SSN)),
-                     addText({"socialSecurityNumber", Txt::SSN, 20, of(&Info::socialSecurityNumber)}));
+                     addText({"socialSecurityNumber", Txt::SSN, idLength, of(&Info::socialSecurityNumber)}));
     CBlueEdit *identifier = addText(
         {"puid", Txt::PatientID, 0, [](PatientContact &contact) -> QString & { return contact.puid; }});
     // Seen whole, whatever its neighbours need: by itself a field has room for one character.
@@ -205,8 +206,8 @@ QWidget *CPatientContactInfoEdit::buildAddress(Txt title, const QString &name,
     add("postcode", Txt::Postcode_2008, postcodeLength, &PostalAddress::postcode);
     add("town", Txt::Town, 30, &PostalAddress::town);
     add("country", Txt::Country, 20, &PostalAddress::country);
-    add("phone", Txt::Phone, 18, &PostalAddress::phone);
-    add("cellPhone", Txt::CellPhone, 18, &PostalAddress::cellPhone);
+    add("phone", Txt::Phone, phoneLength, &PostalAddress::phone);
+    add("cellPhone", Txt::CellPhone, phoneLength, &PostalAddress::cellPhone);
     if (address == &Info::home) {
         grid.add(Txt::Email, addText({"email", Txt::Email, 50, of(&Info::email)}), true);
         auto *hours = new QHBoxLayout;
@@ -294,9 +295,9 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
             {edit("postcode", postcodeLength, &Physician::ZipCode), 2}});
     addRow({{edit("town", 30, &Physician::City), 1}});
     addRow({{edit("country", 20, &Physician::Country), 1}});
-    addRow({{edit("phone1", 18, &Physician::Phone1), 1}});
-    addRow({{edit("phone2", 18, &Physician::Phone2), 1}});
-    addRow({{edit("fax", 18, &Physician::Fax), 1}});
+    addRow({{edit("phone1", phoneLength, &Physician::Phone1), 1}});
+    addRow({{edit("phone2", phoneLength, &Physician::Phone2), 1}});
+    addRow({{edit("fax", phoneLength, &Physician::Fax), 1}});
     addRow({{edit("email", 50, &Physician::Email), 1}});
     grid.setColumnStretch(slot + 1, 1);
 }
@@ -317,11 +318,11 @@ QWidget *CPatientContactInfoEdit::buildInsurance()
         {"insurance.town", Txt::Town, 30, of(&Insurance::town)},
         {"insurance.country", Txt::Country, 20, of(&Insurance::country)}};
     const std::vector<Field> right{
-        {"insurance.phone", Txt::Phone, 18, of(&Insurance::phone)},
-        {"insurance.fax", Txt::Fax, 18, of(&Insurance::fax)},
+        {"insurance.phone", Txt::Phone, phoneLength, of(&Insurance::phone)},
+        {"insurance.fax", Txt::Fax, phoneLength, of(&Insurance::fax)},
         {"insurance.email", Txt::Email, 50, of(&Insurance::email), true},
         {"insurance.web", Txt::Web, 40, of(&Insurance::web), true},
-        {"insuranceNumber", Txt::InsuranceNumber, 20, of(&Info::insuranceNumber)},
+        {"insuranceNumber", Txt::InsuranceNumber, idLength, of(&Info::insuranceNumber)},
         {"groupNumber", Txt::GroupNumber, 10, of(&Info::groupNumber)},
         {"policyHolderName", Txt::PolicyHolderName, 30, of(&Info::policyHolderName)},
         {"relationship", Txt::Relationship, 10, of(&Info::relationship)}};
@@ -359,15 +360,13 @@ CBlueEdit *CPatientContactInfoEdit::addText(const Field &field, int practitioner
 {
     CBlueEdit *edit = addEdit(field.name);
     const auto show = [edit, field](PatientContact &contact) {
-        const QString &value = field.value(contact);
-        if (field.limit > 0)
-            edit->setMaxLength(std::max<int>(field.limit, value.size()));
-        edit->setText(value);
+        edit->setText(field.value(contact));
         edit->setCursorPosition(0);
     };
-    addEntry({show, [edit] { return edit->text(); },
-              [field](PatientContact &contact, const QString &typed) { field.value(contact) = typed; },
-              practitioner});
+    const auto store = [field](PatientContact &contact, const QString &typed) {
+        field.value(contact) = typed.trimmed();
+    };
+    addEntry({show, [edit] { return edit->text(); }, store, practitioner, {}, {field.name, field.limit}});
     return edit;
 }
 
@@ -510,6 +509,15 @@ std::optional<BodyMeasure> CPatientContactInfoEdit::wrongMeasure() const
         if (!measure.read(typed) && typed != measure.text(m_contact.info.*measure.value))
             return measure;
     }
+    return std::nullopt;
+}
+
+std::optional<CPatientContactInfoEdit::LimitedField> CPatientContactInfoEdit::overfilledField() const
+{
+    for (const Entry &entry : m_entries)
+        if (const int limit = entry.field.limit;
+            limit > 0 && entry.isChanged() && entry.read().trimmed().size() > limit)
+            return entry.field;
     return std::nullopt;
 }
 

@@ -10,6 +10,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 class CBlueEdit;
@@ -43,6 +44,12 @@ public:
     bool isBirthDateValid() const;
     /// A height or weight that was changed to one that nobody has.
     std::optional<BodyMeasure> wrongMeasure() const;
+    struct LimitedField {
+        QString name;
+        int limit = 0; ///< characters; 0 is none
+    };
+    /// One whose text was changed to one that is too long.
+    std::optional<LimitedField> overfilledField() const;
     /// The file of a new photo; empty when none was chosen.
     const QString &chosenPicture() const { return m_picture; }
     /// Puts the focus on the field of that name, "puid" for one.
@@ -57,6 +64,7 @@ private:
         std::function<void(PatientContact &, const QString &)> store;
         int practitioner = -1; ///< whose value it is; -1: the patient's own
         QString shown = {};
+        LimitedField field = {};
 
         bool isChanged() const { return read() != shown; }
     };

@@ -11,6 +11,7 @@
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QDir>
 #include <QHBoxLayout>
@@ -175,7 +176,7 @@ void CopyPage::FillFolderPatientList(Side &side)
                 patients->push_back({puid, {}, puid, {}, {}, {}});
         for (const CPUIDIdentity &patient : patients.value_or(std::vector<CPUIDIdentity>())) {
             CSmartList2Row row(0, patient.puid);
-            row.AddCell(patient.GetDisplayName());
+            row.AddCell({patient.GetDisplayName(), nameOrder(patient.lastName, patient.firstName)});
             row.AddCell(patient.serialNumber);
             row.AddCell(patient.puid);
             side.list->AddRow(std::move(row));

@@ -9,6 +9,7 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QVBoxLayout>
 
@@ -49,8 +50,8 @@ void DeletedPage::fill(const QString &root)
             continue;
         const CMyOleDateTime &birthDate = patient.info.birthDate;
         CSmartList2Row row(static_cast<unsigned>(m_list->rows().size()), id);
-        row.AddCell(patient.info.lastName);
-        row.AddCell(patient.info.firstName);
+        row.AddCell({patient.info.lastName, nameOrder(patient.info.lastName, patient.info.firstName)});
+        row.AddCell({patient.info.firstName, nameOrder(patient.info.firstName)});
         row.AddCell({birthDate.isSet() ? birthDate.Format(text(Txt::DatePattern)) : QString(), birthDate});
         row.AddCell(id);
         m_list->AddRow(std::move(row));

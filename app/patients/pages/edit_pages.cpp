@@ -70,6 +70,8 @@ bool ContactPage::checkIdentifier(const QString &puid)
     };
     if (puid.isEmpty())
         return refuse(Txt::PUIDFieldCannotBeEmpty);
+    if (CPUIDFinder::isTooLong(puid))
+        return refuse(Txt::PUIDIsTooLong);
     if (!CPUIDFinder::IsValidFolderName(puid))
         return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, Txt::ForbiddenInFileNames);
     CPUIDFinder registry(m_shell.patientRoot());
@@ -97,6 +99,17 @@ bool ContactPage::checkMeasures()
     CDlgConfirmation(this).ShowConfirmationDlg(text(wrong->label), text(Txt::PleaseEnterAValidValue) + range,
                                                "error", false);
     m_editor->goToField(wrong->name);
+    return false;
+}
+
+bool ContactPage::checkLengths()
+{
+    const auto field = m_editor->overfilledField();
+    if (!field)
+        return true;
+    m_editor->goToField(field->name);
+    CDlgConfirmation(this).ShowConfirmationDlg(formatText(Txt::TextTooLong, field->limit), {}, "error",
+                                               false);
     return false;
 }
 
@@ -140,7 +153,7 @@ bool NewPatientPage::mayLeave()
 void NewPatientPage::save()
 {
     PatientContact contact = m_editor->GetData();
-    if (!checkIdentifier(contact.puid) || !checkBirthDate() || !checkMeasures())
+    if (!checkIdentifier(contact.puid) || !checkEntries())
         return;
     if (contact.info.lastName.isEmpty()) {
         const QString used = text(Txt::FollowingStringWillBeUsedAsName) + ' ' + contact.puid + " (" +
@@ -193,7 +206,7 @@ void EditPage::save()
         return m_manager.goToPage(Page::PatientList);
     const PatientContact contact = m_editor->GetData();
     const bool isRenamed = contact.puid != m_patient->GetPUID();
-    if (!checkBirthDate() || !checkMeasures() ||
+    if (!checkEntries() ||
         (contact.info.lastName.isEmpty() &&
          !confirm(Txt::WarningPatientShouldBeGivenALast, Txt::DoYouWantToContinue)) ||
         (isRenamed && !checkIdentifier(contact.puid)))

@@ -25,8 +25,8 @@ protected:
     virtual void save() = 0;
     /// An identifier that no other patient has and that can name a folder; tells the user otherwise.
     bool checkIdentifier(const QString &puid);
-    bool checkBirthDate();
-    bool checkMeasures();
+    /// The same for what else can be typed wrongly.
+    bool checkEntries() { return checkBirthDate() && checkMeasures() && checkLengths(); }
     bool confirm(Txt first, Txt second);
     /// Runs it with a progress box and tells of it. False: the page stays, with what was typed.
     bool isSaved(const std::function<PatientSaving(const Progress &)> &save);
@@ -36,6 +36,11 @@ protected:
     AppShell &m_shell;
     PatientMgrView &m_manager;
     CPatientContactInfoEdit *m_editor = nullptr;
+
+private:
+    bool checkBirthDate();
+    bool checkMeasures();
+    bool checkLengths();
 };
 
 /// The page on which a patient is entered and filed for the first time.

@@ -31,7 +31,7 @@ namespace
 {
 
 constexpr int linesPerPage = 22;
-constexpr int widestRoot = 420; // pixels
+constexpr int widestRoot = 420, widestTitle = 800; // pixels
 
 /// "LIST OF PATIENTS : RESULTS OF SEARCH (DU)"
 QString searchTitle(const QString &what)
@@ -214,7 +214,7 @@ void ListPage::applyFilter(const PatientFilter &filter, const QString &title)
 
 void ListPage::setListTitle(const QString &title)
 {
-    m_listTitle->ChangeText(title);
+    m_listTitle->ChangeText(m_listTitle->fontMetrics().elidedText(title, Qt::ElideRight, widestTitle));
     m_displayAll->setVisible(!title.isEmpty());
 }
 
@@ -260,7 +260,7 @@ void ListPage::showLetter(int letter)
 
 void ListPage::search(const QString &typed)
 {
-    const QString wanted = PatientFilter::searchText(typed);
+    const QString wanted = typed.trimmed();
     if (wanted.isEmpty())
         return showAll();
     m_letters->SetInitialState(0);

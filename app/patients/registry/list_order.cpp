@@ -2,30 +2,12 @@
 
 #include "app/patients/registry/at_once.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <algorithm>
-#include <map>
 
 namespace
 {
-
-constexpr qsizetype maxSearchLength = 27;
-
-/// In capitals, an accented letter as the one that it is made from.
-QString baseLetters(const QString &text)
-{
-    static const std::map<QChar, QString> withoutParts{{u'Ø', "O"}, {u'Ł', "L"}, {u'Đ', "D"},  {u'Ð', "D"},
-                                                       {u'Ħ', "H"}, {u'Ŧ', "T"}, {u'Æ', "AE"}, {u'Œ', "OE"}};
-    QString letters;
-    for (const QChar character : text.toUpper().normalized(QString::NormalizationForm_D)) {
-        const auto base = withoutParts.find(character);
-        if (base != withoutParts.end())
-            letters += base->second;
-        else if (!character.isMark())
-            letters += character;
-    }
-    return letters;
-}
 
 QString lastNameCell(const CPUIDIdentity &patient)
 {
@@ -35,10 +17,10 @@ QString lastNameCell(const CPUIDIdentity &patient)
 QString sortKey(const CPUIDIdentity &patient, PatientColumn column)
 {
     switch (column) {
-    case PatientColumn::LastName: // the shorter of two names that begin alike comes first
-        return baseLetters(patient.lastName) + QChar::Null + baseLetters(patient.firstName);
+    case PatientColumn::LastName:
+        return nameOrder(patient.lastName, patient.firstName);
     case PatientColumn::FirstName:
-        return baseLetters(patient.firstName);
+        return nameOrder(patient.firstName);
     case PatientColumn::BirthDate:
         return patient.hasBirthDate() ? patient.birthDate.Format("%Y%m%d") : QString();
     case PatientColumn::Identifier:
@@ -84,26 +66,22 @@ bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Prog
     return registry.CanWriteListFile(false) && (registry.Change(sort, progress) || !registry.refusal());
 }
 
-QString PatientFilter::searchText(const QString &typed)
-{
-    return typed.right(maxSearchLength);
-}
-
-bool PatientFilter::shows(const CPUIDIdentity &patient) const
-{
-    if (!search.isEmpty())
-        return lastNameCell(patient).startsWith(search, Qt::CaseInsensitive) ||
-               patient.firstName.startsWith(search, Qt::CaseInsensitive) ||
-               patient.puid.compare(search, Qt::CaseInsensitive) == 0 ||
-               patient.serialNumber.compare(search, Qt::CaseInsensitive) == 0;
-    return letter.isNull() || baseLetters(lastNameCell(patient)).startsWith(letter);
-}
-
 std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients, const PatientFilter &filter)
 {
+    const NameBeginning name(filter.search), initial(filter.letter);
+    const auto isNumber = [number = filter.search.trimmed()](QStringView stored) {
+        return stored.trimmed().compare(number, Qt::CaseInsensitive) == 0;
+    };
+    const auto isWanted = [&](const CPUIDIdentity &patient) {
+        if (!filter.search.isEmpty())
+            return name.isOf(lastNameCell(patient), patient.firstName) ||
+                   name.isOf(patient.firstName, patient.lastName) || isNumber(patient.puid) ||
+                   isNumber(patient.serialNumber);
+        return filter.letter.isNull() || initial.isOf(lastNameCell(patient));
+    };
     std::vector<std::size_t> found;
     for (std::size_t i = 0; i < patients.size(); ++i)
-        if (filter.shows(patients[i]))
+        if (isWanted(patients[i]))
             found.push_back(i);
     return found;
 }

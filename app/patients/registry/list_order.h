@@ -24,14 +24,10 @@ bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Prog
 
 /// Which patients the list shows: all, those whose last name begins with a letter, or those found by a text.
 struct PatientFilter {
-    QChar letter;   ///< a capital, which stands for its accented forms, too; null for none
-    QString search; ///< empty for none
-
-    /// As much of a typed text as a search takes.
-    static QString searchText(const QString &typed);
-
-    /// A search compares the beginning of the names, and the whole identifier and serial number.
-    bool shows(const CPUIDIdentity &patient) const;
+    QChar letter; ///< a capital, which stands for its accented forms, too; null for none
+    /// The beginning of a first or last name or of both, or a whole identifier or serial number; empty for
+    /// none.
+    QString search;
 };
 
 /// Positions in the list of those that pass the filter.

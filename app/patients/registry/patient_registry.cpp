@@ -323,12 +323,17 @@ std::optional<QString> CPUIDFinder::GetNewPUID() const
     return QString("PAT%1").arg(highest + 1, 8, 10, QChar('0'));
 }
 
-bool CPUIDFinder::IsValidFolderName(const QString &puid)
+bool CPUIDFinder::isTooLong(const QString &puid)
 {
     // Every name made from it, with the ending of a temporary file, must fit into 255 bytes.
     constexpr qsizetype maxBytes = 220;
+    return puid.toUtf8().size() > maxBytes;
+}
+
+bool CPUIDFinder::IsValidFolderName(const QString &puid)
+{
     constexpr QLatin1StringView forbidden("\\/:*?\"<>|");
-    return safeChild("/", puid + g_PatientFolderSuffix) && puid.toUtf8().size() <= maxBytes &&
+    return safeChild("/", puid + g_PatientFolderSuffix) && !isTooLong(puid) &&
            !puid.startsWith(g_DeletedPatientPrefix) &&
            std::ranges::none_of(puid, [&](QChar c) { return forbidden.contains(c); });
 }

@@ -82,6 +82,7 @@ public:
     std::optional<QString> GetNewPUID() const;
     /// Whether a patient's folder and files can be named after it. An empty text passes: ask for that first.
     static bool IsValidFolderName(const QString &puid);
+    static bool isTooLong(const QString &puid); ///< for a folder's name
 
     /// The patients under a root, by the names of their folders. Writes nothing there, and opens only the
     /// files of patients whom the root's own list lacks. Nothing when the root cannot be read or the user

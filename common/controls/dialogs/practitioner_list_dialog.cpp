@@ -4,6 +4,7 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/safe_path.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QDialogButtonBox>
 #include <QFile>
@@ -38,8 +39,9 @@ void CPractitionerListDlg::AddPractitioner(const QString &identifier, const QStr
                                            const QString &speciality, const QString &address)
 {
     CSmartList2Row row(unsigned(m_list->rows().size()), identifier);
-    for (const QString &cell : {name, speciality, address})
-        row.AddCell(cell);
+    row.AddCell({name, nameOrder(name)});
+    row.AddCell(speciality);
+    row.AddCell(address);
     m_list->AddRow(std::move(row));
     m_list->InitPage();
 }

@@ -1,6 +1,7 @@
 #include "common/controls/dialogs/text_dialogs.h"
 
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/secret_field.h"
 #include "common/controls/widgets/text_fields.h"
 
 #include <QDialogButtonBox>
@@ -31,12 +32,9 @@ void arrange(QDialog &dialog, const QString &caption, QLineEdit &field, QDialogB
 
 } // namespace
 
-CDlgEdit::CDlgEdit(const QString &label, const QString &text, int maximumLength, const QString &refused,
-                   QWidget *parent)
-    : CQDVDialog(parent), m_text(new CLocEdit)
+CDlgEdit::CDlgEdit(const QString &label, const QString &text, const TextLimits &limits, QWidget *parent)
+    : CQDVDialog(parent), m_text(new CLocEdit), m_limits(limits)
 {
-    m_text->setRefused(refused);
-    m_text->setMaximumLength(maximumLength);
     m_text->setText(text);
     arrange(*this, label, *m_text, *addButtons());
 }
@@ -46,11 +44,15 @@ QString CDlgEdit::text() const
     return m_text->text();
 }
 
+bool CDlgEdit::takeBack()
+{
+    return checkText(*m_text, m_limits);
+}
+
 CEditPassWord::CEditPassWord(const QString &caption, QWidget *parent)
-    : CQDVDialog(parent), m_text(new QLineEdit)
+    : CQDVDialog(parent), m_text(new SecretField)
 {
     setWindowTitle(caption);
-    m_text->setEchoMode(QLineEdit::Password);
     arrange(*this, text(Txt::Password), *m_text, *addButtons());
 }
 

@@ -1,23 +1,27 @@
 #pragma once
 
 #include "common/controls/dialogs/dialog_base.h"
+#include "common/controls/dialogs/text_check.h"
 
 class CLocEdit;
 class QLineEdit;
 
-/// Asks for one line of text. Characters that the text must not hold cannot be entered.
+/// Asks for one line of text. OK refuses one that is not within the limits.
 class CDlgEdit : public CQDVDialog
 {
     Q_OBJECT
 public:
-    /// maximumLength 0 is no limit.
-    CDlgEdit(const QString &label, const QString &text, int maximumLength = 0, const QString &refused = {},
+    CDlgEdit(const QString &label, const QString &text, const TextLimits &limits = {},
              QWidget *parent = nullptr);
 
     QString text() const;
 
+protected:
+    bool takeBack() override;
+
 private:
     CLocEdit *m_text;
+    const TextLimits m_limits;
 };
 
 /// Asks for a password; comparing it is the caller's business.

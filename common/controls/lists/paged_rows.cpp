@@ -56,6 +56,8 @@ bool CSmartList2Cell::operator<(const CSmartList2Cell &other) const
         return *span < std::get<CMyOleDateTimeSpan>(other.m_value);
     if (const auto *number = std::get_if<int>(&m_value))
         return *number < std::get<int>(other.m_value);
+    if (const auto *order = std::get_if<QString>(&m_value))
+        return *order < std::get<QString>(other.m_value);
     return m_text < other.m_text;
 }
 

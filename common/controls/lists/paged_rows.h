@@ -10,12 +10,15 @@
 #include <variant>
 #include <vector>
 
-/// One cell of a row: the text that is shown and, for dates, durations and numbers, the value it sorts by.
+/// One cell of a row: the text that is shown and, for names, dates, durations and numbers, the value it sorts
+/// by.
 class CSmartList2Cell
 {
 public:
     CSmartList2Cell() = default;
     CSmartList2Cell(QString text) : m_text(std::move(text)) {}
+    /// `order` is another text, such as nameOrder().
+    CSmartList2Cell(QString text, QString order) : m_text(std::move(text)), m_value(std::move(order)) {}
     CSmartList2Cell(QString text, const CMyOleDateTime &date) : m_text(std::move(text)), m_value(date) {}
     CSmartList2Cell(QString text, const CMyOleDateTimeSpan &span) : m_text(std::move(text)), m_value(span) {}
     CSmartList2Cell(QString text, int number) : m_text(std::move(text)), m_value(number) {}
@@ -29,7 +32,7 @@ public:
 
 private:
     QString m_text;
-    std::variant<std::monostate, CMyOleDateTime, CMyOleDateTimeSpan, int> m_value;
+    std::variant<std::monostate, QString, CMyOleDateTime, CMyOleDateTimeSpan, int> m_value;
 };
 
 /// One row of a list: its cells and the id by which the list selects and removes it.

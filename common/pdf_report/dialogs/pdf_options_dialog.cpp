@@ -1,14 +1,15 @@
 #include "common/pdf_report/dialogs/pdf_options_dialog.h"
 
+#include "common/controls/dialogs/text_check.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/number_box.h"
+#include "common/controls/widgets/secret_field.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QCheckBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QRegularExpressionValidator>
 
 namespace
 {
@@ -48,11 +49,8 @@ CDlgPDFOptions::CDlgPDFOptions(QWidget *parent) : CQDVDialog(parent)
     m_waveformHours =
         addScale(*form, "waveformHours", Txt::PdfWaveformHoursPerPage, m_options.WF_SCALE, 1, 24);
 
-    m_password = new QLineEdit(m_options.password);
+    m_password = new SecretField(m_options.password);
     m_password->setObjectName("password");
-    m_password->setEchoMode(QLineEdit::Password);
-    // Readers disagree on accented letters.
-    m_password->setValidator(new QRegularExpressionValidator(QRegularExpression("[ -~]{0,32}"), this));
     form->addRow(text(Txt::Password), m_password);
 
     QVBoxLayout *column = columnWithMargins(this);
@@ -67,6 +65,9 @@ CDlgPDFOptions::CDlgPDFOptions(QWidget *parent) : CQDVDialog(parent)
 
 bool CDlgPDFOptions::takeBack()
 {
+    constexpr qsizetype longestPassword = 32;
+    if (m_password->text().size() > longestPassword || !CPDFOptions::isPasswordPlain(m_password->text()))
+        return refuseText(*m_password, text(Txt::PdfPasswordForm));
     m_options.PageBreak = m_fillsPages->isChecked();
     m_options.WF_ORIENT = m_landscape->isChecked();
     m_options.ONLY_WF = m_onlyWaveforms->isChecked();

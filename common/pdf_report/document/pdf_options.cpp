@@ -45,10 +45,9 @@ CPDFOptions::CPDFOptions()
 
     const QString digits = file.text(section, passwordKey).toUpper();
     const QString read = QString::fromLatin1(CEncodedFile::scramble(QByteArray::fromHex(digits.toLatin1())));
-    const bool canBeTyped = std::ranges::all_of(read, [](QChar c) { return c >= ' ' && c <= '~'; });
     const QFileInfo info(path());
-    passwordIsUnreadable =
-        stored(read) != digits || !canBeTyped || (info.exists() && !(info.isFile() && info.isReadable()));
+    passwordIsUnreadable = stored(read) != digits || !isPasswordPlain(read) ||
+                           (info.exists() && !(info.isFile() && info.isReadable()));
     if (!passwordIsUnreadable)
         password = read;
 }
@@ -68,6 +67,11 @@ bool CPDFOptions::save() const
     if (!passwordIsUnreadable)
         file.setText(section, passwordKey, stored(password));
     return changes.save();
+}
+
+bool CPDFOptions::isPasswordPlain(const QString &password)
+{
+    return std::ranges::all_of(password, [](QChar c) { return c >= ' ' && c <= '~'; });
 }
 
 QString CPDFOptions::path()

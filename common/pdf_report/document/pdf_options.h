@@ -8,6 +8,8 @@ struct CPDFOptions {
     CPDFOptions();
     bool save() const;
     static QString path();
+    /// Readers of documents disagree on accented letters.
+    static bool isPasswordPlain(const QString &password);
 
     /// Set: the reports add no page breaks of their own.
     bool PageBreak = false;

@@ -4,10 +4,13 @@
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/text_fields.h"
+#include "common/foundation/texts/text_comparison.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHash>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
@@ -35,11 +38,38 @@ void arrange(CQDVDialog &dialog, QLayout *controls, const QString &picture, QWid
     layout->addWidget(buttons);
 }
 
+/// Chooses nobody unseen: the keys that would go through the names open the list, with one of them marked.
+class PatientChoice : public QComboBox
+{
+public:
+    void showPopup() override
+    {
+        QComboBox::showPopup();
+        if (currentIndex() < 0) // Return would take the first one all the same
+            view()->setCurrentIndex(model()->index(0, modelColumn()));
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        switch (event->key()) {
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_PageUp:
+        case Qt::Key_PageDown:
+            return showPopup();
+        default:
+            QComboBox::keyPressEvent(event);
+        }
+    }
+    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
+};
+
 } // namespace
 
 CMgrComplianceDlg::CMgrComplianceDlg(QWidget *parent)
     : CQDVDialog(parent), m_new(new QRadioButton(text(Txt::NewPatientProfile))),
-      m_existing(new QRadioButton(text(Txt::SelectAnExistingPatientInList))), m_list(new QComboBox)
+      m_existing(new QRadioButton(text(Txt::SelectAnExistingPatientInList))), m_list(new PatientChoice)
 {
     constexpr int narrowestList = 360;
     m_new->setObjectName("newPatient");
@@ -111,9 +141,10 @@ void CMgrComplianceDlg::updateOk()
 /// Lists the patients whose names begin with what was typed, and behind them the one chosen last.
 void CMgrComplianceDlg::showMatches(const QString &typed)
 {
+    const NameBeginning name(typed);
     m_shown.clear();
     for (std::size_t i = 0; i < m_patients.size(); ++i)
-        if (i != m_lastChosen && m_patients[i].displayName.startsWith(typed, Qt::CaseInsensitive))
+        if (i != m_lastChosen && name.isOf(m_patients[i].displayName))
             m_shown.push_back(i);
     if (m_lastChosen)
         m_shown.push_back(*m_lastChosen);
@@ -191,38 +222,38 @@ void CNewPatientFastDlg::SetPatientID(const QString &puid)
 
 QString CNewPatientFastDlg::GetLastName() const
 {
-    return m_lastName->text();
+    return m_lastName->text().trimmed();
 }
 
 QString CNewPatientFastDlg::GetFirstName() const
 {
-    return m_firstName->text();
+    return m_firstName->text().trimmed();
 }
 
 QString CNewPatientFastDlg::GetMaidenName() const
 {
-    return m_maidenName->text();
+    return m_maidenName->text().trimmed();
 }
 
 QString CNewPatientFastDlg::GetMiddleName() const
 {
-    return m_middleName->text();
+    return m_middleName->text().trimmed();
 }
 
 QString CNewPatientFastDlg::GetPatientID() const
 {
-    return m_puid->text();
+    return m_puid->text().trimmed();
 }
 
 bool CNewPatientFastDlg::takeBack()
 {
-    if (!m_lastName->text().isEmpty())
+    if (!GetLastName().isEmpty())
         return true;
-    const QString replacement = m_puid->text() + " (" + text(Txt::PatientID) + ')';
+    const QString replacement = GetPatientID() + " (" + text(Txt::PatientID) + ')';
     if (MsgDlg(this).DoModal(Txt::Warning, text(Txt::CautionPatientNameNotEntered),
                              text(Txt::FollowingStringWillBeUsedAsName) + ' ' + replacement, {},
                              Buttons::OkCancel) != BoxResult::Ok)
         return false;
-    m_lastName->setText(m_puid->text());
+    m_lastName->setText(GetPatientID());
     return true;
 }

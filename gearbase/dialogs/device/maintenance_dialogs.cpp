@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
 
+#include "common/controls/dialogs/text_check.h"
 #include "common/controls/style/look.h"
 #include "gearbase/dialogs/fields/choice_box.h"
 #include "gearbase/dialogs/fields/number_field.h"
@@ -132,10 +133,8 @@ CDlgSNandCounterChange::CDlgSNandCounterChange(const QString &serialNumber, std:
     : CQDVDialog(parent), m_serialNumber(new QLineEdit(serialNumber)),
       m_hours(new NumberField("hours", hours, 5))
 {
-    constexpr int longestSerialNumber = 20;
     setWindowTitle(text(Txt::SupportSerialNumber));
     m_serialNumber->setObjectName("serialNumber");
-    m_serialNumber->setMaxLength(longestSerialNumber);
     m_serialNumber->setMinimumWidth(240);
     auto *grid = new QGridLayout;
     grid->setSpacing(look::gap);
@@ -162,7 +161,11 @@ std::uint32_t CDlgSNandCounterChange::GetCounterH() const
 
 bool CDlgSNandCounterChange::takeBack()
 {
-    return checkRange(*m_hours, 0, 65535);
+    constexpr int longestSerialNumber = 20;
+    if (GetSerialNumber().isEmpty())
+        return refuseText(*m_serialNumber, text(Txt::SerialNumberMissing));
+    return checkText(*m_serialNumber, {.longest = longestSerialNumber, .isForDevice = true}) &&
+           checkRange(*m_hours, 0, 65535);
 }
 
 // Streaming

@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/device/patient_block_dialog.h"
 
+#include "common/controls/dialogs/text_check.h"
 #include "common/controls/widgets/text_fields.h"
 
 #include <QFormLayout>
@@ -9,11 +10,10 @@
 namespace
 {
 
-QLineEdit *addField(QFormLayout &form, const char *name, Txt label, const QString &text, int longest)
+QLineEdit *addField(QFormLayout &form, const char *name, Txt label, const QString &text)
 {
     auto *field = new CMyEdit;
     field->setObjectName(name);
-    field->setMaxLength(longest);
     field->setText(text);
     form.addRow(::text(label), field);
     return field;
@@ -29,11 +29,11 @@ PatientInformationsDlg::PatientInformationsDlg(const Names &names, QWidget *pare
     auto *box = new QGroupBox(text(Txt::PatientInformation));
     box->setMinimumWidth(narrowestForm);
     auto *form = new QFormLayout(box);
-    m_lastName = addField(*form, "lastName", Txt::LastName, names.lastName, 30);
-    m_firstName = addField(*form, "firstName", Txt::FirstName, names.firstName, 20);
-    m_specialist = addField(*form, "specialist", Txt::SleepSpecialist, names.specialist, 30);
+    m_lastName = addField(*form, "lastName", Txt::LastName, names.lastName);
+    m_firstName = addField(*form, "firstName", Txt::FirstName, names.firstName);
+    m_specialist = addField(*form, "specialist", Txt::SleepSpecialist, names.specialist);
     m_generalPractitioner =
-        addField(*form, "generalPractitioner", Txt::GeneralPractitioner, names.generalPractitioner, 30);
+        addField(*form, "generalPractitioner", Txt::GeneralPractitioner, names.generalPractitioner);
 
     auto *layout = columnWithMargins(this);
     layout->addWidget(box, 1);
@@ -42,6 +42,10 @@ PatientInformationsDlg::PatientInformationsDlg(const Names &names, QWidget *pare
 
 bool PatientInformationsDlg::takeBack()
 {
+    constexpr int longestFirstName = 20, longestName = 30;
+    if (!checkText(*m_lastName, {longestName}) || !checkText(*m_firstName, {longestFirstName}) ||
+        !checkText(*m_specialist, {longestName}) || !checkText(*m_generalPractitioner, {longestName}))
+        return false;
     m_names = {m_lastName->text(), m_firstName->text(), m_generalPractitioner->text(), m_specialist->text()};
     return true;
 }

@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/preferences/preference_dialogs.h"
 
+#include "common/controls/dialogs/text_check.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/text_fields.h"
 #include "common/foundation/values/date_time.h"
@@ -74,13 +75,11 @@ CPAP_PRESSURE_UNIT CSetPressureUnitsDlg::GetUnits() const
 CSetReferenceDlg::CSetReferenceDlg(const QString &reference, QWidget *parent)
     : CQDVDialog(parent), m_reference(new CMyEdit)
 {
-    constexpr int longest = 8;
     setWindowTitle(text(Txt::NewPatient));
     QString heading = text(Txt::NewPatientAndCompleteReconfigurationOfThe);
     if (heading.endsWith('.'))
         heading.chop(1);
     m_reference->setObjectName("reference");
-    m_reference->setMaxLength(longest);
     m_reference->setText(reference);
 
     auto *box = new QGroupBox(heading);
@@ -103,7 +102,13 @@ CSetReferenceDlg::CSetReferenceDlg(const QString &reference, QWidget *parent)
 
 QString CSetReferenceDlg::GetReference() const
 {
-    return m_reference->text();
+    return m_reference->text().trimmed();
+}
+
+bool CSetReferenceDlg::takeBack()
+{
+    constexpr int longest = 8;
+    return checkText(*m_reference, {.longest = longest, .isForDevice = true});
 }
 
 // Time shift

@@ -47,6 +47,9 @@ public:
 
     QString GetReference() const;
 
+protected:
+    bool takeBack() override;
+
 private:
     QLineEdit *m_reference;
 };

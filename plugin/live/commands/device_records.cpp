@@ -50,8 +50,8 @@ QByteArray blockOf(const Names &names, std::uint32_t words)
 
 std::optional<QString> askText(CommandContext &context, Txt label, const QString &present, int longest)
 {
-    CDlgEdit dialog(text(label), present.trimmed(), longest, "_[]#~&", context.dialogParent());
-    return context.accepts(dialog) ? std::optional(dialog.text()) : std::nullopt;
+    CDlgEdit dialog(text(label), present.trimmed(), {longest, "_[]#~&", true}, context.dialogParent());
+    return context.accepts(dialog) ? std::optional(dialog.text().trimmed()) : std::nullopt;
 }
 
 bool confirmsChange(CommandContext &context, const QString &subject = " ")

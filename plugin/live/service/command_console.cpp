@@ -26,7 +26,7 @@ QString answerText(const QByteArray &answer)
 
 void OnSendRSCommand(CommandContext &context)
 {
-    CDlgEdit dialog(text(Txt::EnterCommand), {}, 0, {}, context.dialogParent());
+    CDlgEdit dialog(text(Txt::EnterCommand), {}, {.isForDevice = true}, context.dialogParent());
     if (!context.accepts(dialog))
         return;
     const QByteArray command = dialog.text().toLatin1();

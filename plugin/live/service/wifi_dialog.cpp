@@ -3,6 +3,7 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/wifi_chooser.h"
 #include "common/controls/style/look.h"
+#include "common/controls/widgets/secret_field.h"
 #include "plugin/device/download/accessory_record.h"
 #include "plugin/live/service/accessory_dialog.h"
 
@@ -113,8 +114,7 @@ QWidget *DlgWIFICFG::buildFields()
     m_name = add(networkLabel(), new QLineEdit, "networkName");
     m_security = add(text(Txt::Security_2249), new QComboBox, "security");
     m_securityText = add(text(Txt::Security_2249), new QLabel, "securityText");
-    m_key = add(text(Txt::Password), new QLineEdit, "key");
-    m_key->setEchoMode(QLineEdit::Password);
+    m_key = add(text(Txt::Password), new SecretField, "key");
     const QCheckBox *showsKey = add({}, new QCheckBox(text(Txt::ShowPassword)), "showKey");
     for (const Txt name :
          {Txt::SecurityOpen, Txt::SecurityWps, Txt::SecurityWep, Txt::SecurityWpa, Txt::SecurityWpa2})
@@ -237,9 +237,9 @@ bool DlgWIFICFG::takeBack()
                           QByteArray::fromHex(key.toLatin1()).toHex().toUpper() == key;
     if (security == Wep && !isWepKey)
         return refuse(m_key, text(Txt::WepKeyForm));
-    if (security >= Wpa && (name.isEmpty() || key.isEmpty()))
-        return refuse(m_key, text(Txt::InvalidPasswordMustContain8To12));
     if (!fits(name, 32) || !fits(key, 63))
         return refuse(fits(name, 32) ? m_key : m_name, text(Txt::NetworkDoesNotFit));
+    if (security >= Wpa && (name.isEmpty() || key.size() < 8))
+        return refuse(m_key, text(Txt::WpaKeyForm));
     return true;
 }

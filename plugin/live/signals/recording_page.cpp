@@ -82,14 +82,15 @@ std::optional<QString> RecordingPage::askName()
     const auto isOnShow = [page = QPointer(this)] { return page && !page->isHidden(); };
     QString preset = presetName();
     preset.removeIf([](QChar character) { return Recording::refusedCharacters.contains(character); });
-    CDlgEdit dialog(text(Txt::PatientReference), preset, Recording::longestName, Recording::refusedCharacters,
-                    window());
-    if (dialog.exec() != QDialog::Accepted || !isOnShow() || dialog.text().trimmed().isEmpty())
+    CDlgEdit dialog(text(Txt::PatientReference), preset,
+                    {Recording::longestName, Recording::refusedCharacters}, window());
+    if (dialog.exec() != QDialog::Accepted || !isOnShow())
         return {};
-    if (Recording::exists(dialog.text()) &&
-        !(agrees(Txt::SomeDataWithThisPatientRefAre, Preferred::No) && isOnShow()))
+    const QString name = dialog.text().trimmed();
+    if (name.isEmpty() || (Recording::exists(name) &&
+                           !(agrees(Txt::SomeDataWithThisPatientRefAre, Preferred::No) && isOnShow())))
         return {};
-    return dialog.text();
+    return name;
 }
 
 void RecordingPage::StartRecording()

@@ -23,7 +23,7 @@ void about(QWidget *parent)
 
 void oneText(QWidget *parent)
 {
-    CDlgEdit(sample("Name of the recording"), "Night of 31 March", 30, "/", parent).exec();
+    CDlgEdit(sample("Name of the recording"), "Night of 31 March", {30, "/"}, parent).exec();
 }
 
 void password(QWidget *parent)

@@ -146,10 +146,13 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
     using enum FilingResult;
     const QString moved = "Note: Device with serial number SIM0000123 will be removed from patient :|"
                           "Dupont , Marie";
-    const std::vector<QString> refusals{
-        text(Txt::PUIDFieldCannotBeEmpty),
-        text(Txt::PUIDCannotContainAnyOfTheFollowing) + '|' + text(Txt::ForbiddenInFileNames),
-        text(Txt::NumberAlreadyExists), text(Txt::NumberAlreadyExists), moved};
+    const std::vector<QString> refusals{text(Txt::PUIDFieldCannotBeEmpty),
+                                        text(Txt::PUIDIsTooLong),
+                                        text(Txt::PUIDCannotContainAnyOfTheFollowing) + '|' +
+                                            text(Txt::ForbiddenInFileNames),
+                                        text(Txt::NumberAlreadyExists),
+                                        text(Txt::NumberAlreadyExists),
+                                        moved};
     const struct {
         const char *serialNumber;
         bool acceptsHolder;
@@ -168,7 +171,7 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         {"SIM0000123",
          false,
          {toNewPatient, toNewPatient},
-         {"(cancel)", " ", "PAT/1", "p1", "unreadable", "P3"},
+         {"(cancel)", " ", QString(221, 'x'), "PAT/1", "p1", "unreadable", "P3"},
          Filed,
          "P3",
          refusals},

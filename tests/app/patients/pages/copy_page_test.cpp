@@ -83,6 +83,15 @@ TEST_F(CopyPages, ImportEverybodyFromTheFolderUsedLast)
     EXPECT_EQ(find<QLineEdit>("rightRoot").text(), "");
 }
 
+TEST_F(CopyPages, SortNamesAsThePatientListDoes)
+{
+    makePatient(root, "PAT00000003", "Écu", "Zoë");
+    makePatient(root, "PAT00000004", "écu", "Anne");
+    view.showPage(Page::ExportFiles);
+    find<CSmartList2Ctrl>("leftPatients").SortColumn(0);
+    EXPECT_EQ(listed("leftPatients"), "Durand1 écu4 Écu3 Moreau2");
+}
+
 TEST_F(CopyPages, ShowAndNamePatientsWhoseDamagedRecordNoListExplains)
 {
     makeFile(other + "/PAT00000001_KV/PAT00000001.kv1", "damaged");

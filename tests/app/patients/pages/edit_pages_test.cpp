@@ -89,6 +89,9 @@ TEST_F(PatientEditing, FilesANewPatient)
     type("lastName", "Moreau");
     type("birthDate", "17.5.1960");
     type("height", "178");
+    const QString insuranceNumber = "1 85 05 78 006 084 36", phone = "+49 (0)30 1234 5678-90";
+    type("insuranceNumber", insuranceNumber + ' ');
+    type("home.phone", phone);
     for (const QString of : {"home", "other", "practitioner1", "insurance"}) {
         type(of + ".postcode", "SW1A 1AA");
         EXPECT_EQ(typed(of + ".postcode"), "SW1A 1AA") << of.toStdString();
@@ -113,6 +116,8 @@ TEST_F(PatientEditing, FilesANewPatient)
     EXPECT_EQ(patient->info.birthDate, someBirthDate);
     EXPECT_EQ(patient->info.height, 178);
     EXPECT_EQ(patient->info.sex, Sex::Female);
+    EXPECT_EQ(patient->info.insuranceNumber, insuranceNumber);
+    EXPECT_EQ(patient->info.home.phone, phone);
     EXPECT_TRUE(patient->GetPatientPhotoFileName().endsWith("/PAT00000002.jpg"));
     EXPECT_EQ(registered(), "PAT00000001 PAT00000002");
     ASSERT_EQ(PractitionerFiles::ListPhysicians().size(), 1u);
@@ -123,11 +128,12 @@ TEST_F(PatientEditing, RefusesWhatCannotBeFiled)
 {
     view.showPage(Page::NewPatient);
     const struct {
-        const char *puid, *birthDate;
+        QString puid, birthDate;
         Txt message;
-    } cases[] = {{"", "", Txt::PUIDFieldCannotBeEmpty},
+    } cases[] = {{" ", "", Txt::PUIDFieldCannotBeEmpty},
+                 {QString(221, 'x'), "", Txt::PUIDIsTooLong},
                  {"AB/12", "", Txt::PUIDCannotContainAnyOfTheFollowing},
-                 {"pat00000001", "", Txt::NumberAlreadyExists},
+                 {" pat00000001 ", "", Txt::NumberAlreadyExists},
                  {"P9", "31.2.1960", Txt::DateOfBirth}};
     for (const auto &[puid, birthDate, message] : cases) {
         type("puid", puid);
@@ -136,6 +142,10 @@ TEST_F(PatientEditing, RefusesWhatCannotBeFiled)
         EXPECT_EQ(page(), Page::NewPatient);
     }
     type("birthDate", "");
+    type("lastName", QString(31, 'x'));
+    EXPECT_EQ(save({"ok"}), QStringList(formatText(Txt::TextTooLong, 30)));
+    EXPECT_EQ(typed("lastName").size(), 31);
+    type("lastName", " ");
     EXPECT_EQ(save({"cancel"}), QStringList(text(Txt::CautionPatientNameNotEntered)));
     EXPECT_EQ(registered(), "PAT00000001");
     save({"ok"});

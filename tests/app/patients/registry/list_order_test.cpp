@@ -48,15 +48,32 @@ TEST(PatientList, SortsByEachColumn)
 TEST(PatientList, ShowsWhatALetterOrASearchFinds)
 {
     using Found = std::vector<std::size_t>;
+    std::vector<CPUIDIdentity> more = patients;
+    more.push_back({"12345 ", "Zoë", "İbrahim-Müllerschönfeldbauer", CMyOleDateTime::null(), "", ""});
     const struct {
         PatientFilter filter;
         Found expected;
-    } cases[] = {{{}, {0, 1, 2, 3}}, {{'D', {}}, {0}},      {{'E', {}}, {3}},           {{{}, "DU"}, {0, 1}},
-                 {{{}, "d7"}, {1}},  {{{}, "PAT"}, {}},     {{{}, "pat00000003"}, {2}}, {{{}, "s10"}, {0, 3}},
-                 {{{}, "élo"}, {3}}, {{{}, "<undef"}, {2}}, {{{}, "durand m"}, {}}};
+    } cases[] = {{{}, {0, 1, 2, 3, 4}},
+                 {{'D', {}}, {0}},
+                 {{'E', {}}, {3}},
+                 {{{}, "DU"}, {0, 1}},
+                 {{{}, "d7"}, {1}},
+                 {{{}, "PAT"}, {}},
+                 {{{}, "pat00000003"}, {2}},
+                 {{{}, "s10"}, {0, 3}},
+                 {{{}, "élo"}, {3}},
+                 {{{}, "<undef"}, {2}},
+                 {{{}, "durand m"}, {0}},
+                 {{{}, "Durand ,Marie "}, {0}},
+                 {{{}, "marie durand"}, {0}},
+                 {{{}, "durand marc"}, {}},
+                 {{{}, "ecu elodie"}, {3}},
+                 {{{}, "ibrahim-mullerschonfeldbauer"}, {4}},
+                 {{{}, "ibrahim-mullerschonfeldbauern"}, {}},
+                 {{{}, " d7\t"}, {1}},
+                 {{{}, "12345"}, {4}}};
     for (const auto &[filter, expected] : cases)
-        EXPECT_EQ(FindPatients(patients, filter), expected) << filter.search.toStdString();
-    EXPECT_EQ(PatientFilter::searchText("123" + QString(27, 'x')), QString(27, 'x'));
+        EXPECT_EQ(FindPatients(more, filter), expected) << filter.search.toStdString();
 
     EXPECT_EQ(patientCells(patients[0]), (PatientCells{"durand", "Marie", "17/05/1960", "PAT00000001",
                                                        text(DeviceTypeToIDS(DeviceType::Auto2730)), "S10"}));

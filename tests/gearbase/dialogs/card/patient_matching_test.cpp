@@ -2,6 +2,7 @@
 
 #include "tests/support/modal_box.h"
 
+#include <QAbstractItemView>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
@@ -70,6 +71,21 @@ TEST_F(PatientMatching, FindsAPatientByTheBeginningOfHisName)
     choose(1);
     ok.click();
     EXPECT_EQ(dialog.GetMode(), CMgrComplianceDlg::Mode::ExistingPatient);
+    EXPECT_EQ(dialog.GetExistingPuid(), "P4");
+}
+
+TEST_F(PatientMatching, ChoosesNobodyUnseen)
+{
+    existing.click();
+    type("dupont marie");
+    QTest::keyClick(list.lineEdit(), Qt::Key_Down);
+    EXPECT_TRUE(list.view()->isVisible());
+    EXPECT_TRUE(list.view()->selectionModel()->isRowSelected(0));
+    EXPECT_FALSE(ok.isEnabled());
+    QTest::keyClick(list.view(), Qt::Key_Down);
+    QTest::keyClick(list.view(), Qt::Key_Return);
+    EXPECT_EQ(list.currentText(), "Dupont , Marie (P4)");
+    ok.click();
     EXPECT_EQ(dialog.GetExistingPuid(), "P4");
 }
 

@@ -39,6 +39,14 @@ TEST(MaintenanceDialogs, TakeOnlyACounterThatTheDeviceCanHold)
         EXPECT_EQ(refusalOf(dialog), "[0 ... 65535]") << wrong;
     }
     type(dialog, "hours", " 65535 ");
+    const std::pair<QString, QString> refused[] = {
+        {" ", text(Txt::SerialNumberMissing)},
+        {QString(21, '1'), formatText(Txt::TextTooLong, 20)},
+        {"NV Ł", formatText(Txt::CharacterNotPossible, QString("Ł"))}};
+    for (const auto &[serialNumber, refusal] : refused) {
+        control<QLineEdit>(dialog, "serialNumber").setText(serialNumber);
+        EXPECT_EQ(refusalOf(dialog), refusal);
+    }
     type(dialog, "serialNumber", " NV 123 ");
     EXPECT_EQ(refusalOf(dialog), "");
     EXPECT_EQ(dialog.GetCounterH(), 65535U);

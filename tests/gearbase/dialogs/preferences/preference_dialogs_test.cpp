@@ -4,9 +4,9 @@
 #include "common/foundation/files/profile_settings.h"
 #include "gearbase/dialogs/preferences/link_setup_dialog.h"
 #include "gearbase/dialogs/preferences/provider_dialog.h"
-#include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
+#include "tests/support/worked_dialog.h"
 
 #include <QComboBox>
 #include <QImage>
@@ -36,9 +36,13 @@ TEST(PreferenceDialogs, TakeWhatFitsOnTheCard)
 {
     CSetReferenceDlg reference("OLD");
     reference.show();
-    auto *field = reference.findChild<QLineEdit *>("reference");
-    field->selectAll();
-    QTest::keyClicks(field, "123456789");
+    auto &field = control<QLineEdit>(reference, "reference");
+    field.setText("123456789");
+    EXPECT_EQ(refusalOf(reference), formatText(Txt::TextTooLong, 8));
+    field.setText("Łukasz");
+    EXPECT_EQ(refusalOf(reference), formatText(Txt::CharacterNotPossible, QString("Ł")));
+    field.setText("12345678 ");
+    EXPECT_EQ(refusalOf(reference), "");
     EXPECT_EQ(reference.GetReference(), "12345678");
 
     CTargetDlg target;

@@ -98,11 +98,11 @@ TEST_P(Accessories, JoinANetworkThatConnectsLateWhileTheUserGoesOnPressingReturn
     Accessory accessory = bilevel ? communicationBox() : wifiModule();
     accessory.answersUntilConnected = 3;
     plugIn(accessory);
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Café", "k3y"}), "yes",
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Café", "k3yk3yk3"}), "yes",
                                           reads(Txt::WIFIConfigurationSucceeded, "ok")})),
               "Ho0100L");
     EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("436166E9").leftJustified(64, '0') +
-                                          QByteArray("6B3379").leftJustified(126, '0'));
+                                          QByteArray("6B33796B33796B33").leftJustified(126, '0'));
 }
 
 TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
@@ -118,7 +118,8 @@ TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
         waiting->done(QDialog::Rejected);
     });
     watch.start(5);
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes"})), "Ho0100L");
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes"})),
+              "Ho0100L");
 }
 
 /// The box is ended while its network is being sent, the module before.
@@ -137,7 +138,7 @@ TEST_P(Accessories, WithoutTheirNewNetworkAreToldOfAtTheNextStart)
             waiting->done(QDialog::Rejected);
         });
         watch.start(5);
-        setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "key"}), "yes"}));
+        setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes"}));
     }
     ProgramEnd::tellMessage();
     ASSERT_FALSE(notifier->messages().empty());
@@ -179,7 +180,8 @@ TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
         {{WifiChoice::Wpa, QString(33, 'n'), "key"}, Txt::NetworkDoesNotFit},
         {{WifiChoice::Wpa, "Σπίτι", "key"}, Txt::NetworkDoesNotFit},
         {{WifiChoice::Wpa, "Home", QString(64, 'k')}, Txt::NetworkDoesNotFit},
-        {{WifiChoice::Wpa2, "Home", ""}, Txt::InvalidPasswordMustContain8To12},
+        {{WifiChoice::Wpa2, "Home", ""}, Txt::WpaKeyForm},
+        {{WifiChoice::Wpa2, "Home", "1234567"}, Txt::WpaKeyForm},
         {{WifiChoice::Wep, "Home", "0123456789AB"}, Txt::WepKeyForm},
         {{WifiChoice::Wep, "Home", "passphrase"}, Txt::WepKeyForm}};
     std::deque<Step> steps;
