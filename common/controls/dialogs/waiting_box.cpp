@@ -7,6 +7,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QPushButton>
+#include <QShortcut>
 #include <QTimerEvent>
 #include <QVBoxLayout>
 
@@ -19,8 +20,11 @@ constexpr int tick = 100; // ms
 
 void ignoreStrayReturn(QDialog &box)
 {
-    for (auto *button : box.findChildren<QPushButton *>())
+    for (auto *button : box.findChildren<QPushButton *>()) {
         button->setAutoDefault(false);
+        for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
+            new QShortcut(key, button, button, &QPushButton::click, Qt::WidgetShortcut);
+    }
     box.setFocus();
 }
 

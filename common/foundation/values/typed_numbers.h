@@ -4,8 +4,8 @@
 
 #include <optional>
 
-/// A number as a user types it, with a point or a comma: "3.5", "3,5", " 3 ". Nothing for any other text, and
-/// for "1.234", which may be meant as a thousand and more.
+/// A number as a user types it, in any digits, with a point or a comma: "3.5", "3,5", " 3 ". Nothing for any
+/// other text, and for "1.234", which may be meant as a thousand and more.
 std::optional<double> readNumber(const QString &typed);
 
 /// The same where only a whole number will do; one that is too large becomes the largest.

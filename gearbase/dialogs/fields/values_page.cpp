@@ -18,9 +18,10 @@ NumberField *ValuesPage::addNumber(const QString &name, const Value &value, Boun
     addCheck([=, this] {
         return (onlyWhile && !onlyWhile->isChecked()) || checkRange(*field, bounds.lowest, bounds.highest);
     });
-    m_stores.push_back([field, value] {
-        const std::optional<int> typed = field->value(); // none only when not checked
-        value.store(typed ? *typed : value.initial);
+    m_stores.push_back([field, value, bounds] {
+        const std::optional<int> typed = field->value();
+        const bool isValid = typed && *typed >= qint64{bounds.lowest} && *typed <= qint64{bounds.highest};
+        value.store(isValid ? *typed : value.initial); // not valid only when not checked
     });
     return field;
 }

@@ -132,13 +132,13 @@ QPushButton *CKestoAutoDlgMotorParam::makeButton(Txt caption, const char *name,
 
 // Parameters
 
-/// A field without a whole number is -1, which no range holds.
+/// A field without a number that the motor takes is -1, which no range holds.
 _PARAM_MOTEUR CKestoAutoDlgMotorParam::typedParameters() const
 {
     _PARAM_MOTEUR motor;
     for (auto field = m_fields.begin(); const MotorField &described : motorFields()) {
-        motor.*described.value = (*field)->value().value_or(-1);
-        ++field;
+        const std::optional<int> typed = (*field++)->value();
+        motor.*described.value = typed && described.accepts(*typed) ? *typed : -1;
     }
     motor.setpointType = m_pressureKind->isChecked() ? 1 : 0;
     return motor;
@@ -155,9 +155,8 @@ void CKestoAutoDlgMotorParam::showParameters(const _PARAM_MOTEUR &motor)
 
 void CKestoAutoDlgMotorParam::markChanges()
 {
-    const _PARAM_MOTEUR typed = typedParameters();
     for (auto field = m_fields.begin(); const MotorField &described : motorFields()) {
-        const QString style = typed.*described.value == m_loaded.*described.value ? "" : "color: #c81414";
+        const QString style = (*field)->value() == m_loaded.*described.value ? "" : "color: #c81414";
         if ((*field)->styleSheet() != style)
             (*field)->setStyleSheet(style);
         ++field;

@@ -31,28 +31,32 @@ TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
     EXPECT_LT(done, total);
 }
 
-TEST(ProgressBox, IsNotCancelledByAReturnThatWasMeantForTheBoxBefore)
+TEST(ProgressBox, IsCancelledByReturnOnlyOnItsButton)
 {
-    int returns = 0;
-    QTimer user;
-    QObject::connect(&user, &QTimer::timeout, [&returns] {
-        if (QWidget *box = QApplication::activeModalWidget()) {
-            QTest::keyClick(box->windowHandle(), Qt::Key_Return);
-            ++returns;
-        }
-    });
-    user.start(10);
+    for (const bool isOnButton : {false, true}) {
+        int returns = 0;
+        QTimer user;
+        QObject::connect(&user, &QTimer::timeout, [&] {
+            if (QWidget *box = QApplication::activeModalWidget()) {
+                if (isOnButton)
+                    QTest::keyClick(box->windowHandle(), Qt::Key_Tab);
+                QTest::keyClick(box->windowHandle(), Qt::Key_Return);
+                ++returns;
+            }
+        });
+        user.start(10);
 
-    ProgressBox box(nullptr);
-    const Progress progress = box.progress();
-    constexpr std::size_t total = 200;
-    std::size_t done = 0;
-    while (done < total && progress(done, total)) {
-        QThread::msleep(2);
-        ++done;
+        ProgressBox box(nullptr);
+        const Progress progress = box.progress();
+        constexpr std::size_t total = 200;
+        std::size_t done = 0;
+        while (done < total && progress(done, total)) {
+            QThread::msleep(2);
+            ++done;
+        }
+        EXPECT_GT(returns, 0);
+        EXPECT_EQ(done < total, isOnButton) << "one that was meant for the box before ends nothing";
     }
-    EXPECT_GT(returns, 0);
-    EXPECT_EQ(done, total);
 }
 
 TEST(ProgressBox, HoldsWhatTheWorkTellsUntilItHasGone)

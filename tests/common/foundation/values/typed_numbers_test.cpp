@@ -17,6 +17,10 @@ TEST(TypedNumbers, AreReadAsTheyAreMeantOrNotAtAll)
                  {",5", 0.5, {}, true},
                  {"-12.", -12, {}, true},
                  {"12.345", {}, {}, true}, // by a thousand of them
+                 {"-1,234", {}, {}, true},
+                 {"３５", 35, 35, false},
+                 {"۳٫۵", 3.5, {}, true},
+                 {"－２．５", -2.5, {}, true},
                  {"5'11", {}, {}, true},
                  {"1e3", {}, {}, true},
                  {"99999999999", 99999999999, std::numeric_limits<int>::max(), false},

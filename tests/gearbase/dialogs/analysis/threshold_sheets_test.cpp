@@ -84,7 +84,8 @@ TEST_F(ThresholdSheets, GiveBackEveryEditInItsOwnPlace)
 TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
 {
     given.setDispWO_ApneaCNT(7);
-    given.SetOxyAnalyzeParameters({.desaturation = 1234, .tachycardiaRate = 9999, .saturationZone = 0});
+    given.SetOxyAnalyzeParameters(
+        {.desaturation = 4'000'000'000, .tachycardiaRate = 9999, .saturationZone = 0});
     CSetComplianceValuesPSh unopened(given, {.cpapOnly = false});
     unopened.show();
     for (const char *box : {"excludeLeak", "allEvents", "withoutCentralApnoeas", "withoutCentralHypopnoeas"})
@@ -98,21 +99,23 @@ TEST_F(ThresholdSheets, PassOnWhatIsHiddenDisabledOrNeverShown)
 
     CSetComplianceValuesPSh opened(given, {});
     visitPages(opened);
-    EXPECT_EQ(control<QLineEdit>(opened, "desaturation").text(), "1234");
+    EXPECT_EQ(control<QLineEdit>(opened, "desaturation").text(), "4000000000");
     click(opened, "excludeRamp");
     EXPECT_EQ(refusalOf(opened), "[1 ... 99]");
     click(opened, "excludeRamp"); // taken back after its page has passed
     click(opened, "desaturationOn");
     EXPECT_EQ(refusalOf(opened), "");
     given.SetOxyAnalyzeParameters(
-        {.desaturationOn = 0, .desaturation = 1234, .tachycardiaRate = 9999, .saturationZone = 0});
+        {.desaturationOn = 0, .desaturation = 4'000'000'000, .tachycardiaRate = 9999, .saturationZone = 0});
     EXPECT_EQ(opened.GetAP(), given);
 
-    click(opened, "desaturationOn");
-    type(opened, "desaturation", "3.5");
-    click(opened, "desaturationOn");
-    EXPECT_EQ(refusalOf(opened), "");
-    EXPECT_EQ(opened.GetAP(), given) << "behind a tick that was taken away";
+    for (const char *typed : {"3.5", "-4", "300"}) {
+        click(opened, "desaturationOn");
+        type(opened, "desaturation", typed);
+        click(opened, "desaturationOn");
+        EXPECT_EQ(refusalOf(opened), "");
+        EXPECT_EQ(opened.GetAP(), given) << typed << " behind a tick that was taken away";
+    }
 }
 
 TEST_F(ThresholdSheets, CheckTheDetectionAlsoWhereItIsSwitchedOff)

@@ -169,9 +169,11 @@ TEST_P(Blower, NothingOutOfRangeReachesTheMotor)
 
         typeAndPush("isrMotorFrequency", "20", "write");
         typeAndPush("setPoint", "300", "sendSetPoint"); // of 500 at the highest pressure
-        typeAndPush("motorMaxFreq", "", "sendSetPoint");
-        typeAndPush("motorMaxFreq", "10", "sendSetPoint");
-        expectTold({Txt::BlowerWritten, Txt::ValueNotAccepted, Txt::ValueNotAccepted});
+        for (const char *typed : {"", "10", "100", "429496790"})
+            typeAndPush("motorMaxFreq", typed, "sendSetPoint");
+        told.assign(5, Txt::ValueNotAccepted);
+        told.front() = Txt::BlowerWritten;
+        expectTold(told);
         EXPECT_EQ(pressuresSent(), std::vector{bilevel ? 150 : 120});
 
         push("default");
