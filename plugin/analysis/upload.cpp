@@ -21,53 +21,59 @@ namespace
 constexpr int httpSuccess = 200;
 using Sessions = std::vector<const DeviceSession *>;
 
-/// False when the user has cancelled.
-bool talkToServer(QWidget *window, const std::function<void(CHTTPWrap &)> &exchanges)
+/// How the last exchange ended.
+struct Outcome {
+    int status = 0;  ///< 0 after Cancel and after a network error, which the client tells itself
+    QString refusal; ///< the server's own words
+};
+
+Outcome talkToServer(QWidget *window, const std::function<void(CHTTPWrap &)> &exchanges)
 {
+    constexpr qsizetype longestRefusal = 500; // it may be a whole web page
     const QString agent = text(Txt::KVO) + ' ' + QCoreApplication::applicationVersion();
     const QUrl server = CHTTPWrap::configuredServer();
     std::stop_source stop;
+    Outcome outcome;
     workAside(
         window,
         [&] {
             CHTTPWrap client(agent, server, stop.get_token());
             exchanges(client);
+            outcome = {client.statusCode(), client.errorAnswer().trimmed().left(longestRefusal)};
         },
         [&] { stop.request_stop(); });
-    return !stop.stop_requested();
+    return stop.stop_requested() ? Outcome() : outcome;
 }
 
 /// Not set when the server holds no session of the device. None after a failure, which has been told.
 std::optional<CMyOleDateTime> lastSessionOnServer(const QString &device, QWidget *window)
 {
-    int status = 0;
-    QString refusal;
     QByteArray last;
-    const bool isAnswered = talkToServer(window, [&](CHTTPWrap &client) {
+    const auto [status, refusal] = talkToServer(window, [&](CHTTPWrap &client) {
         client.getServerDateTime();
         if (client.statusCode() == httpSuccess)
             client.getServerLastSession(device, last);
-        status = client.statusCode();
-        refusal = client.errorAnswer().trimmed();
     });
-    if (!isAnswered || status == 0) // the client tells a network error itself
-        return {};
     if (status == httpSuccess)
         return serverDateTime(last);
-    constexpr qsizetype longestRefusal = 500; // it may be a whole web page
-    Notifier::current().tell(refusal.isEmpty() ? text(Txt::OperationFailed) : refusal.left(longestRefusal));
+    if (status != 0)
+        Notifier::current().tell(refusal.isEmpty() ? text(Txt::OperationFailed) : refusal);
     return {};
 }
 
-/// Whether a session was recorded after the server's last one, but dated before it: the device's clock has
-/// been changed, and dates cannot tell what the server lacks.
+/// Whether dates do not tell which sessions the server lacks, for the device's clock has been changed: one
+/// was recorded after the server's last one and is dated before it; or the device was erased since, and there
+/// are sessions on both sides of that date.
 bool hasOlderDates(const CKestoAutoData &data, const Sessions &sessions, const CMyOleDateTime &lastOnServer)
 {
     const std::vector<const CKestoBaseSession *> recorded = data.recorded();
     const auto last = std::ranges::find(recorded, lastOnServer, &CKestoBaseSession::GetDateTime);
-    return last != recorded.end() && std::ranges::any_of(sessions, [&](const DeviceSession *session) {
-               return session->GetNumber() > (*last)->GetNumber() && session->GetDateTime() < lastOnServer;
-           });
+    if (last == recorded.end())
+        return sessions.front()->GetDateTime() < lastOnServer &&
+               sessions.back()->GetDateTime() > lastOnServer;
+    return std::ranges::any_of(sessions, [&](const DeviceSession *session) {
+        return session->GetNumber() > (*last)->GetNumber() && session->GetDateTime() < lastOnServer;
+    });
 }
 
 /// None after Cancel.
@@ -96,7 +102,7 @@ std::optional<Sessions> chooseSessions(const CKestoAutoData &data, Sessions sess
 
 } // namespace
 
-void uploadSessions(CKestoAutoData &data, QWidget *window)
+void uploadSessions(const CKestoAutoData &data, QWidget *window)
 {
     const Sessions all = sessionsToSend(data);
     if (all.empty())
@@ -111,11 +117,11 @@ void uploadSessions(CKestoAutoData &data, QWidget *window)
 
     const QByteArray document = uploadDocument(data, *chosen);
     bool isTaken = false;
-    const bool isAnswered = talkToServer(window, [&](CHTTPWrap &client) {
+    const auto [status, refusal] = talkToServer(window, [&](CHTTPWrap &client) {
         isTaken = client.SendSessionsToServeur(CHTTPWrap::uploadObject(device), document) == 0;
     });
     if (isTaken)
         MsgDlg(window->window()).DoModal(Txt::Successful, Txt::OperationDone);
-    else if (isAnswered)
-        MsgDlg(window->window()).DoModal(Txt::Warning, Txt::OperationFailed);
+    else if (status != 0)
+        MsgDlg(window->window()).DoModal(Txt::Warning, text(Txt::OperationFailed), refusal, {});
 }

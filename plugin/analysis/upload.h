@@ -5,4 +5,4 @@ class QWidget;
 
 /// Asks the configured data server what it holds, asks the user which sessions to send, sends them and tells
 /// how it went. Throws WindowGone when `window` is deleted meanwhile.
-void uploadSessions(CKestoAutoData &data, QWidget *window);
+void uploadSessions(const CKestoAutoData &data, QWidget *window);

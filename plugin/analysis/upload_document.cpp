@@ -36,11 +36,11 @@ QJsonObject sessionObject(const DeviceSession &session)
 
 } // namespace
 
-std::vector<const DeviceSession *> sessionsToSend(CKestoAutoData &data)
+std::vector<const DeviceSession *> sessionsToSend(const CKestoAutoData &data)
 {
     std::vector<const DeviceSession *> sessions;
-    for (int i = 0; i < data.GetSessionCount(); ++i)
-        if (const auto *session = dynamic_cast<const DeviceSession *>(data.GetSession(i)))
+    for (const auto &element : data.sessions().elements())
+        if (const auto *session = dynamic_cast<const DeviceSession *>(element.get()))
             sessions.push_back(session);
     return sessions;
 }

@@ -11,8 +11,8 @@ class DeviceSession;
 
 // What goes to the data server. It names the device, never the patient.
 
-/// The sessions of the analysis period, oldest first.
-std::vector<const DeviceSession *> sessionsToSend(CKestoAutoData &data);
+/// All sessions, whatever period is analysed, oldest first.
+std::vector<const DeviceSession *> sessionsToSend(const CKestoAutoData &data);
 
 /// JSON in the device's raw units; no event is excluded.
 QByteArray uploadDocument(const CKestoAutoData &data, const std::vector<const DeviceSession *> &sessions);

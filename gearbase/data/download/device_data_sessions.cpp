@@ -12,6 +12,14 @@ constexpr std::uint16_t recordStart = 0xFEA1, recordEnd = 0x0392;
 constexpr qsizetype markSize = 2;
 constexpr std::uint32_t noSession = 0; ///< in place of an address
 
+/// How many bytes of an address are wrong if it should be the other one. The middle one counts double: no
+/// checksum covers it, so it is not the damage that a wrong one tells of.
+int damageBetween(std::uint32_t address, std::uint32_t right)
+{
+    const std::uint32_t wrong = address ^ right;
+    return ((wrong & 0xFF) != 0) + 2 * ((wrong & 0xFF00) != 0) + ((wrong & 0xFF0000) != 0);
+}
+
 /// The ring of sessions with the oldest word first.
 class LinearRing
 {
@@ -44,27 +52,47 @@ public:
     {
         return contains(address) ? positionOf(address) != end % size() : address != noSession;
     }
-    /// Without its two marks.
-    qsizetype recordSize() const { return 2 * static_cast<qsizetype>(m_ring.recordWords); }
-    bool hasRecordAt(qsizetype position) const
+    /// Whether the record at `end`, whose address leads to none, can have meant the one at `position`. A
+    /// right checksum vouches for all but the middle byte. Without one the address may as well have said that
+    /// there is no older record: what takes less damage is believed.
+    bool canMean(std::uint32_t address, bool isChecked, qsizetype position, qsizetype end) const
     {
-        return hasWordAt(position, recordStart) && hasWordAt(position + markSize + recordSize(), recordEnd);
+        constexpr std::uint32_t checkedBits = 0xFF00FF;
+        const std::uint32_t place = addressOf(position);
+        return isChecked ? ((address ^ place) & checkedBits) == 0
+                         : damageBetween(address, place) <= std::min(damageBetween(address, noSession),
+                                                                     damageBetween(address, addressOf(end)));
+    }
+    /// How many of its two marks a record has that begins there.
+    int marksAt(qsizetype position) const
+    {
+        return hasWordAt(position, recordStart) + hasWordAt(position + markSize + recordSize(), recordEnd);
     }
     /// Where the last one in front of `end` begins; 0 when there is none. The session in progress, which
     /// begins with the oldest word, does not count.
     qsizetype lastRecordBefore(qsizetype end) const
     {
         qsizetype position = std::max<qsizetype>(end - markSize, 0);
-        while (position > 0 && !hasRecordAt(position))
+        while (position > 0 && marksAt(position) < 2)
             position -= markSize;
         return position;
     }
-    QByteArray between(qsizetype from, qsizetype to) const
+    /// Header and minutes of the record at `position`, without its marks.
+    QByteArray recordAt(qsizetype position, qsizetype end) const
     {
-        return m_bytes.mid(from, std::max<qsizetype>(to - from, 0));
+        const qsizetype header = position + markSize, minutes = header + recordSize() + markSize;
+        return m_bytes.mid(header, recordSize()) +
+               m_bytes.mid(minutes, std::max<qsizetype>(end - minutes, 0));
     }
 
 private:
+    qsizetype recordSize() const { return 2 * static_cast<qsizetype>(m_ring.recordWords); }
+    std::uint32_t addressOf(qsizetype position) const
+    {
+        const qsizetype words =
+            static_cast<qsizetype>(m_ring.writePosition) - m_ring.ringAddress + position / 2;
+        return m_ring.ringAddress + static_cast<std::uint32_t>(words % m_ring.ringSize);
+    }
     bool hasWordAt(qsizetype position, std::uint16_t word) const
     {
         return position + 1 < m_bytes.size() && static_cast<std::uint8_t>(m_bytes[position]) == word >> 8 &&
@@ -92,44 +120,36 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
     std::vector<std::unique_ptr<CKestoBaseSession>> decoded;
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
-    const auto decode = [&](qsizetype position) {
-        const qsizetype header = position + markSize, details = header + linear.recordSize() + markSize;
-        return CreateAndParseSession(
-            remaining, linear.between(header, details - markSize) + linear.between(details, end),
-            static_cast<int>(ring.recordWords), address, origin);
-    };
-    const auto keep = [&](std::unique_ptr<CKestoBaseSession> session, qsizetype position) {
+    bool isChecked = false; // by the checksum of the record that holds it
+    const auto take = [&](qsizetype position, bool onlyIntact) {
+        std::uint32_t previous = address;
+        auto session = CreateAndParseSession(remaining, linear.recordAt(position, end),
+                                             static_cast<int>(ring.recordWords), previous, origin);
+        const qsizetype size = session ? session->sizeInRing() : 0;
+        if (onlyIntact && (size == 0 || size != end - position))
+            return false; // an intact one ends right where the one recorded after it begins
         if (session)
             decoded.push_back(std::move(session));
+        address = previous;
+        isChecked = size > 0;
         --remaining;
         end = position;
-    };
-    // Behind damage: an intact one ends right where the one recorded after it begins.
-    const auto takeIntactOne = [&] {
-        const qsizetype position = linear.lastRecordBefore(end);
-        auto session = position > 0 ? decode(position) : nullptr;
-        if (!session || session->GetState() != SESSION_STATE::Ok ||
-            session->GetData().size() != end - position)
-            return false;
-        keep(std::move(session), position);
         return true;
     };
     while (remaining > 0 && linear.namesOlderOne(address, end)) {
         const qsizetype named = linear.contains(address) ? std::min(linear.positionOf(address), end) : end;
-        if (named < end && linear.hasRecordAt(named)) {
-            keep(decode(named), named);
+        const int marks = named < end ? linear.marksAt(named) : 0;
+        if (marks > 0 && take(named, marks < 2))
             continue;
-        }
-        const bool isHeaderDamaged =
-            !decoded.empty() && decoded.back()->GetState() == SESSION_STATE::ChecksumError;
-        if (!linear.contains(address) && !isHeaderDamaged)
-            break; // there is no older one
-        if (takeIntactOne())
-            continue; // only its address was wrong
+        const qsizetype last = linear.lastRecordBefore(end);
+        if (last > 0 && linear.canMean(address, isChecked, last, end) && take(last, true))
+            continue; // only the address was wrong
         if (named == end)
-            break;            // newer ones have overwritten it
-        keep(nullptr, named); // it has lost its marks
-        if (!takeIntactOne())
+            break;   // newer ones have overwritten it
+        --remaining; // it is lost
+        end = named;
+        const qsizetype older = linear.lastRecordBefore(end);
+        if (older == 0 || !take(older, true))
             break;
     }
     const auto count = static_cast<int>(decoded.size());

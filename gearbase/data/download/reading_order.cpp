@@ -13,21 +13,20 @@ bool liesWithin(const CKestoBaseSession &nap, const CKestoBaseSession &night)
 
 bool isEarlier(const CKestoBaseData &a, const CKestoBaseData &b)
 {
-    const auto &sessionsOfA = a.sessions().elements(), &sessionsOfB = b.sessions().elements();
-    if (!sessionsOfA.empty() && !sessionsOfB.empty()) {
-        // A card is written when a session ends: at equal values what came over the link is later.
-        const auto used = [](const CKestoBaseData &data) {
-            return std::pair(std::llround(data.GetHourMeter().GetTotalMinutes()),
-                             data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
-        };
-        const auto slept = [](const CKestoBaseData &data) {
-            return std::pair(data.sessions().elements().back()->GetDateTime().fields(),
-                             data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
-        };
-        const auto byMeter = used(a) <=> used(b), bySession = slept(a) <=> slept(b);
-        if (byMeter == bySession && byMeter != 0)
-            return byMeter < 0;
-    }
+    // A card is written when a session ends: at equal values what came over the link is later.
+    const auto used = [](const CKestoBaseData &data) {
+        return std::pair(std::llround(data.GetHourMeter().GetTotalMinutes()),
+                         data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
+    };
+    const auto slept = [](const CKestoBaseData &data) {
+        const auto &sessions = data.sessions().elements();
+        const CMyOleDateTime last =
+            sessions.empty() ? data.GetDownloadDateTime() : sessions.back()->GetDateTime();
+        return std::pair(last.fields(), data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
+    };
+    const auto byMeter = used(a) <=> used(b), bySession = slept(a) <=> slept(b);
+    if (byMeter == bySession && byMeter != 0)
+        return byMeter < 0;
     return a.GetDownloadDateTime() < b.GetDownloadDateTime();
 }
 

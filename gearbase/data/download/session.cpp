@@ -15,6 +15,7 @@ void CKestoBaseSession::ResetSession()
     m_globalDuration = m_usageDuration = m_rampDuration = CMyOleDateTimeSpan();
     m_origin = COMPLIANCE_ORIGIN::None;
     m_record.clear();
+    m_sizeInRing = 0;
 }
 
 void CKestoBaseSession::SetData(const QByteArray &record, COMPLIANCE_ORIGIN origin)

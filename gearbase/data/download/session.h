@@ -33,6 +33,8 @@ public:
     virtual void ResetSession();
     virtual void SetData(const QByteArray &record, COMPLIANCE_ORIGIN origin);
     const QByteArray &GetData() const { return m_record; }
+    /// Bytes of the whole record with its marks; 0 unless its checksum is right.
+    qsizetype sizeInRing() const { return m_sizeInRing; }
 
     /// State, number, start and the three durations count.
     virtual bool operator==(const CKestoBaseSession &other) const;
@@ -52,6 +54,7 @@ public:
 
 protected:
     CMyOleDateTimeSpan m_realDuration; ///< measured; filled by the device families
+    qsizetype m_sizeInRing = 0;
 
 private:
     SESSION_STATE m_state = SESSION_STATE::Empty;

@@ -66,7 +66,12 @@ bool CHTTPWrap::getServerLastSession(const QString &deviceId, QByteArray &out)
 
 int CHTTPWrap::SendSessionsToServeur(const QString &object, const QByteArray &json)
 {
-    return SendRequest(Verb::Post, object, json).toUpper() == "OK" ? 0 : -1;
+    const QByteArray answer = SendRequest(Verb::Post, object, json);
+    if (answer.toUpper() == "OK")
+        return 0;
+    if (!answer.isEmpty()) // a refusal can come with status 200
+        m_errorAnswer = QString::fromUtf8(answer);
+    return -1;
 }
 
 QString CHTTPWrap::uploadObject(const QString &deviceId)

@@ -26,7 +26,7 @@ public:
 
     /// Of the last exchange; 0 when no complete answer came.
     int statusCode() const { return m_statusCode; }
-    /// The body of an answer that was an error.
+    /// The body of an answer that was an error, or no "OK" to an upload.
     const QString &errorAnswer() const { return m_errorAnswer; }
 
 private:

@@ -206,10 +206,11 @@ void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
     // The last one recorded, whatever its date says: the device's clock may have been put back.
     const std::vector<const CKestoBaseSession *> all = recorded();
     const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
+    const bool isNewestSound = sound != all.end() && (*sound)->GetNumber() == GetTotalSessionsCount();
     const QByteArray entry = settingsEntry(header, 0);
     const bool isEntryUsed = !entry.isEmpty() && entry.front() != 0; // it begins with the set pressure
     CKestoAutoSettings newest(GetDeviceType());
-    if ((all.empty() || sound != all.begin()) && isEntryUsed && newest.SetStackEntry(entry))
+    if (!isNewestSound && isEntryUsed && newest.SetStackEntry(entry))
         m_currentSettings = newest;
     else if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
         m_currentSettings = *settings;

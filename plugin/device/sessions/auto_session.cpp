@@ -164,7 +164,7 @@ bool CKestoAutoSession::operator==(const CKestoBaseSession &other) const
 
 std::uint32_t CKestoAutoSession::ExtractPreviousPointer(QByteArrayView record)
 {
-    return CBitConverter::ToU32LE_BE(record, autoLayout.previousSession);
+    return CBitConverter::ToAddress(record, autoLayout.previousSession);
 }
 
 double CKestoAutoSession::perHour(unsigned count) const

@@ -203,7 +203,7 @@ bool CBrivoBilevelSession::operator==(const CKestoBaseSession &other) const
 
 std::uint32_t CBrivoBilevelSession::ExtractPreviousPointer(QByteArrayView record)
 {
-    return CBitConverter::ToU32LE_BE(record, bilevelLayout.previousSession);
+    return CBitConverter::ToAddress(record, bilevelLayout.previousSession);
 }
 
 int CBrivoBilevelSession::sampleEvents(unsigned minute, SESSION_EVT_TYPE type) const

@@ -100,7 +100,7 @@ void DeviceSession::readTimes()
 
 std::uint32_t DeviceSession::GetPreviousSessionPointer() const
 {
-    return doubleWord(m_layout->previousSession);
+    return CBitConverter::ToAddress(m_header, m_layout->previousSession);
 }
 
 std::int16_t DeviceSession::GetCurveData(unsigned curve, unsigned minute) const
@@ -146,6 +146,7 @@ void DeviceSession::checkSum(QByteArrayView record, int headerWords, QByteArrayV
         SetState(SESSION_STATE::ChecksumError);
         return;
     }
+    m_sizeInRing = 2 * markSize + m_header.size() + minutes.size();
     if (GetState() != SESSION_STATE::Empty)
         return;
     SetState(SESSION_STATE::Ok);

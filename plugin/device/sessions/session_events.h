@@ -123,4 +123,9 @@ public:
     static std::uint16_t ToU16BE(QByteArrayView bytes, qsizetype at);
     /// Two words, the low one first, each high byte first.
     static std::uint32_t ToU32LE_BE(QByteArrayView bytes, qsizetype at);
+    /// Such a number as an address, which has 24 bits. No checksum covers the byte above them.
+    static std::uint32_t ToAddress(QByteArrayView bytes, qsizetype at)
+    {
+        return ToU32LE_BE(bytes, at) & 0xFFFFFF;
+    }
 };

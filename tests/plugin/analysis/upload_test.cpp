@@ -25,9 +25,8 @@ protected:
     Upload() { appProfile().setText("DataServer", "Host", server.url().toString()); }
     ~Upload() override { RecordingNotifier::restore(); }
 
-    /// A night from 1 March 2024 on for each; the second begins after midnight. The device's clock was put
-    /// back before the last one.
-    void download(int nights, bool putBack = false)
+    /// A night from 1 March 2024 on for each; the second begins after midnight.
+    void download(int nights, const std::function<void(std::vector<TherapySession> &)> &change = {})
     {
         DeviceDescription device;
         for (int night = 0; night < nights; ++night) {
@@ -48,10 +47,10 @@ protected:
             mark(&TherapyMinute::centralHypopnoeas, 40, 7, 1);
             mark(&TherapyMinute::snores, 50, 6, 1);
             mark(&TherapyMinute::runs, 60, 8, 1);
-            if (putBack && night == nights - 1)
-                session.start.month = 2;
             device.sessions.push_back(session);
         }
+        if (change)
+            change(device.sessions);
         data = downloadOf(device);
     }
 
@@ -68,9 +67,8 @@ protected:
                 return;
             if (box->inherits("CDlgSendToServer") && choose)
                 choose(*box);
-            for (const QLabel *label : box->findChildren<QLabel *>())
-                if (label->text() == text(Txt::OperationDone) || label->text() == text(Txt::OperationFailed))
-                    told += label->text();
+            if (box->inherits("MsgDlg"))
+                told += box->findChild<QLabel *>("line1")->text() + box->findChild<QLabel *>("line2")->text();
             box->findChild<QAbstractButton *>(box->inherits("CWaitingDlg") ? "cancel" : "ok")->click();
         });
         user.start(5);
@@ -129,11 +127,24 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     EXPECT_EQ(server.documents.size(), 5u);
     EXPECT_TRUE(server.documents.back().contains("userParams"));
 
-    download(4, true);
+    // Dates do not tell which are new: the clock was put back before the last one, or when the device was
+    // erased.
+    download(4, [](auto &sessions) { sessions.back().start.month = 2; });
     data->currentSettings().markAllAsFactoryValues();
     EXPECT_EQ(upload(), done);
-    EXPECT_EQ(startsSent().size(), 4) << "dates do not tell which are new";
+    EXPECT_EQ(startsSent().size(), 4);
     EXPECT_FALSE(server.documents.back().contains("userParams")) << "a card does not tell them";
+    download(7, [](auto &sessions) {
+        for (TherapySession &session : sessions)
+            session.start.second = 5;
+    });
+    EXPECT_EQ(upload(), done);
+    EXPECT_EQ(startsSent().size(), 7);
+
+    // All of them, whatever period is analysed.
+    data->SetFilterBounds({2024, 3, 4, 0, 0, 0}, {2024, 3, 5, 0, 0, 0});
+    upload([](QDialog &box) { box.findChild<QAbstractButton *>("mode2")->click(); });
+    EXPECT_EQ(startsSent().size(), 7);
 }
 
 TEST_F(Upload, NeverCallsAFailureDone)
@@ -148,9 +159,11 @@ TEST_F(Upload, NeverCallsAFailureDone)
         {"getDateTime", DataServer::response("404 Not Found", "Unknown clinic"), 0, 1, "Unknown clinic"},
         {"last=true", DataServer::response("500 Error", ""), 0, 2, failed},
         {"last=true", half, 0, 2, {}},
-        {"POST", DataServer::response("500 Error", "OK"), 0, 3, failed},
-        {"POST", DataServer::response("200 OK", "Later"), 0, 3, failed},
-        {"POST", half, 0, 3, failed},
+        {"POST", DataServer::response("500 Error", ""), 0, 3, failed},
+        {"POST", DataServer::response("500 Error", "OK"), 0, 3, failed + "OK"},
+        {"POST", DataServer::response("500 Error", "Disk <b>full</b>"), 0, 3, failed + "Disk <b>full</b>"},
+        {"POST", DataServer::response("200 OK", "Later"), 0, 3, failed + "Later"},
+        {"POST", half, 0, 3, {}},
         {"getDateTime", "", 1, 1, ""},
         {"POST", "", 3, 3, ""}};
     download(2);
@@ -163,7 +176,7 @@ TEST_F(Upload, NeverCallsAFailureDone)
         cancelsAt = failure.cancelsAt;
         const QStringList told = upload();
         EXPECT_FALSE(told.contains(text(Txt::OperationDone)));
-        EXPECT_EQ(told.isEmpty(), cancelsAt > 0);
+        EXPECT_EQ(told.size(), cancelsAt > 0 ? 0 : 1);
         EXPECT_EQ(told.value(0), failure.first.value_or(told.value(0)));
         EXPECT_EQ(server.requests.size(), failure.requests);
     }

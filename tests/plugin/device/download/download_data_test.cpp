@@ -226,18 +226,24 @@ TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
         const QByteArray header = intact.mid(newest, 100);
         const qsizetype third = placeOf(isBilevel(type) ? CBrivoBilevelSession::ExtractPreviousPointer(header)
                                                         : CKestoAutoSession::ExtractPreviousPointer(header));
+        const qsizetype behind = third + 2 + 2 * static_cast<qsizetype>(image.sessionWords);
         const struct {
             const char *name;
-            qsizetype at;
+            std::vector<qsizetype> at;
             int decoded;
-        } cases[] = {{"low byte of its address", newest + address + 1, 4},
-                     {"high byte", newest + address, 4},
-                     {"mark in front", third, 3},
-                     {"mark behind", third + 2 + 2 * static_cast<qsizetype>(image.sessionWords), 3}};
-        for (const auto &[name, at, decoded] : cases) {
+        } cases[] = {{"low byte of its address", {newest + address + 1}, 4},
+                     {"middle byte", {newest + address}, 4},
+                     {"highest byte, which no checksum covers", {newest + address + 2}, 4},
+                     {"mark of the newest", {newest - 2}, 4},
+                     {"mark in front", {third}, 4},
+                     {"mark behind", {behind}, 4},
+                     {"both", {third, behind}, 3},
+                     {"mark in front, and a minute", {third, behind + 9}, 3}};
+        for (const auto &[name, places, decoded] : cases) {
             SCOPED_TRACE(name);
             QByteArray damaged = intact;
-            damaged[at] = static_cast<char>(damaged[at] ^ 0x09);
+            for (const qsizetype at : places)
+                damaged[at] = static_cast<char>(damaged[at] ^ 0x09);
             CKestoAutoData data;
             EXPECT_EQ(sort(data, device, damaged), decoded);
             EXPECT_GE(data.GetSessionCount(), 3);
@@ -310,21 +316,26 @@ TEST_F(DownloadData, ACardTellsTheLastSettingsThatWereRecordedIntact)
         const char *name;
         std::function<void(Sessions &)> change;
         int pressure;
-        int inStack = 115; ///< in its newest entry
+        int inStack = 115;   ///< in its newest entry
+        bool isLost = false; ///< the record of the last one
     } cases[] = {
         {"clock put back", [](Sessions &all) { all[2].start.year = 2023; }, 115},
         {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 115},
         {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115},
-        {"last one damaged, unused entry", [](Sessions &all) { all[2].damaged = true; }, 90, 0}};
-    for (const auto &[name, change, pressure, inStack] : cases) {
+        {"last one damaged, unused entry", [](Sessions &all) { all[2].damaged = true; }, 90, 0},
+        {"last one lost", [](Sessions &) {}, 115, 115, true}};
+    for (const auto &[name, change, pressure, inStack, isLost] : cases) {
         DeviceDescription device = threeNights(DeviceType::Auto2700);
         device.sessions[1].settings = device.settings;
         device.settings.pressure = 115; // of the last night
         device.sessions[2].settings = device.settings;
         device.settings.pressure = inStack;
         change(device.sessions);
+        MemoryImage memory(device);
+        if (isLost)
+            memory.clear({memory.newestSession, memory.sessionWords + 2});
         CKestoAutoData data;
-        ASSERT_EQ(sort(data, device, fromCard), 3) << name;
+        ASSERT_EQ(sort(data, device, memory.download(fromCard)), isLost ? 2 : 3) << name;
         EXPECT_EQ(data.currentSettings().GetConsPressure(), pressure) << name;
     }
 }
