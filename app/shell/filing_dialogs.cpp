@@ -7,14 +7,16 @@
 
 #include <utility>
 
-bool FilingDialogs::belongsToHolder(const CPUIDIdentity &holder)
+bool FilingDialogs::belongsToHolder(const CPUIDIdentity &holder, bool probably)
 {
     const QString whose = QString("%1 : %2 (%3 = %4)")
                               .arg(text(Txt::IdentifierPUIDAlreadyAssigned), holder.GetDisplayName(),
                                    text(Txt::Folder), holder.puid);
-    return CDlgConfirmation(m_window).ShowConfirmationDlg(whose, text(Txt::DoYouWantToAddTheseData),
-                                                          "information", true, Txt::Yes_2073,
-                                                          Txt::No_2332) == BoxResult::Ok;
+    CDlgConfirmation question(m_window);
+    if (!probably)
+        question.preferCancel();
+    return question.ShowConfirmationDlg(whose, text(Txt::DoYouWantToAddTheseData), "information", true,
+                                        Txt::Yes_2073, Txt::No_2332) == BoxResult::Ok;
 }
 
 FilingQuestions::Answer FilingDialogs::choosePatient(const std::vector<CPUIDIdentity> &patients)

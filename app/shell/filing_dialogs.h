@@ -11,7 +11,7 @@ class FilingDialogs : public FilingQuestions
 public:
     FilingDialogs(AppShell &shell, QWidget *window) : m_shell(shell), m_window(window) {}
 
-    bool belongsToHolder(const CPUIDIdentity &holder) override;
+    bool belongsToHolder(const CPUIDIdentity &holder, bool probably) override;
     Answer choosePatient(const std::vector<CPUIDIdentity> &patients) override;
     bool enterNewPatient(NewPatient &patient) override;
     void tell(const QString &first, const QString &second, const QString &picture) override;

@@ -5,9 +5,7 @@
 #include "common/controls/dialogs/notes_editor.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_change.h"
-#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 
 namespace
@@ -40,7 +38,7 @@ QString mergedParts(const QString &shown, const QString &edited, const QString &
 void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
 {
     CSLDataPatient onDisk(patient.GetPUID(), patient.patientRoot());
-    const bool isHis = onDisk.Load(true) == 0 && !isSomebodyElse(patient.info, onDisk.info);
+    const bool isHis = onDisk.Load(true) == 0 && !isSomebodyElse(patient.person(), onDisk.person());
     const CSLDataPatient &latest = isHis ? onDisk : patient;
     const CDlgComments::Notes shown{latest.GetFreeNotes(), latest.GetTechNotes(), latest.GetOxyNotes()};
     CDlgComments::Notes edited = shown;

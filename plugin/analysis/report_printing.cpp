@@ -2,7 +2,7 @@
 
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
-#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "common/pdf_report/document/temporary_pdf.h"
@@ -113,9 +113,15 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
     // Beside a temporary file they would lie where everybody can read them.
     if (printed.path.isEmpty() || !m_analysis.patient())
         return printed;
-    const QString stem = printed.path.chopped(pdfSuffix.size());
-    writeText(stem + ".txt", sessionTable(m_analysis.data(), days), printed.failures);
-    writeText(stem + "_syn.txt", synthesisText(), printed.failures);
+    const QString stem = printed.path.chopped(pdfSuffix.size()),
+                  sessions = sessionTable(m_analysis.data(), days), synthesis = synthesisText();
+    const PatientLock lock(*m_analysis.patient());
+    if (!lock) {
+        printed.failures += lock.refusal();
+        return printed;
+    }
+    writeText(stem + ".txt", sessions, printed.failures);
+    writeText(stem + "_syn.txt", synthesis, printed.failures);
     return printed;
 }
 
@@ -169,13 +175,19 @@ QString ReportPrinter::synthesisText() const
 Printed ReportPrinter::write(Txt name, const QString &label,
                              const std::function<bool(CPDFDocument &)> &draw) const
 {
+    const CSLDataPatient *patient = m_analysis.patient();
+    if (patient && !isFolderStillHis(*patient))
+        return {{}, {patientHasGone(*patient)}};
     const QString path = pathFor(name, label);
     auto removeTemporary = qScopeGuard([&] {
-        if (!m_analysis.patient() && !path.isEmpty())
+        if (!patient && !path.isEmpty())
             QFile::remove(path);
     });
+    std::optional<PatientLock> lock; // once more: the drawing can take long
     try {
         CPDFDocument document(m_language);
+        if (patient)
+            document.askBeforeWriting([&] { return bool(lock.emplace(*patient)); });
         setMarginTexts(document);
         if (!document.NewDocument(path))
             return {{}, {formatText(Txt::AccessToFileIsDenied, path.isEmpty() ? QDir::tempPath() : path)}};
@@ -187,7 +199,7 @@ Printed ReportPrinter::write(Txt name, const QString &label,
     } catch (const CPDFException &error) {
         return {{}, {error.GetErrMsg()}};
     } catch (const PdfGivenUp &) {
-        return {};
+        return {{}, lock && !*lock ? QStringList{lock->refusal()} : QStringList()};
     }
     removeTemporary.dismiss();
     return {path, {}};

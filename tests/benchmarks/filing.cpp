@@ -13,7 +13,7 @@ namespace
 class ToTheFirstPatient : public FilingQuestions
 {
 public:
-    bool belongsToHolder(const CPUIDIdentity &) override { return true; }
+    bool belongsToHolder(const CPUIDIdentity &, bool) override { return true; }
     Answer choosePatient(const std::vector<CPUIDIdentity> &patients) override
     {
         return {Choice::ExistingPatient, patients.front().puid};

@@ -6,9 +6,8 @@
 #include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
-#include "common/foundation/patient/patient_record.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
+#include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
@@ -91,7 +90,8 @@ class Filing
 public:
     Filing(CKVOMainDoc &document, CKestoBaseData &download, FilingQuestions &questions)
         : m_document(document), m_download(download), m_questions(questions),
-          m_registry(document.patientRoot()), m_serialNumber(download.GetSerialNumber())
+          m_registry(document.patientRoot()), m_serialNumber(download.GetSerialNumber()),
+          m_holder([&document] { return document.patientRoot(); })
     {
     }
 
@@ -103,12 +103,14 @@ private:
     Result loadRegistry();
     std::optional<CPUIDIdentity> findHolder() const;
     Result findPatient();
+    std::optional<bool> isPreparedForAnother(const CPUIDIdentity &holder);
     Result choosePatient();
     Result enterNewPatient();
     bool isUsable(const QString &puid);
-    Result createPatient(const NewPatient &entered);
+    std::optional<Refusal> createPatient(const NewPatient &entered);
     Result openPatient();
-    bool fileRecordings();
+    bool holdPatient(std::optional<PatientLock> &lock) const;
+    Result fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
     bool isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const;
@@ -127,7 +129,7 @@ private:
         tellCause(cause);
         return FilingResult::Failed;
     }
-    FilingResult patientHasGone() const { return failed(whyPatientIsMissing(*m_patient)); }
+    FilingResult patientIsMissing() const { return failed(patientHasGone(*m_patient)); }
     FilingResult accessDenied(const QString &path) const
     {
         return failed(formatText(Txt::AccessToFileIsDenied, path));
@@ -140,6 +142,8 @@ private:
     const QString m_serialNumber;
     CPUIDIdentity m_identity; ///< of the patient to whom the download belongs
     std::shared_ptr<CSLDataPatient> m_patient;
+    CKVOMainDoc m_holder;                     ///< what the holder of the device has, as far as it was read
+    bool m_isComplete = true;                 ///< false: a recording stayed in the memory card's archive
     std::optional<CSLDataObservance> m_filed; ///< the record of a new data file
     bool m_isOutdated = false;                ///< a card that tells nothing of the patient's present device
 };
@@ -156,16 +160,17 @@ FilingResult Filing::run()
     if (reloaded == -1)
         return FilingResult::Cancelled;
     if (m_document.hasPatientGone()) // while the user read a note
-        return patientHasGone();
+        return patientIsMissing();
     if (reloaded == -3) // nobody knows what is filed already
         return FilingResult::Failed;
-    const bool isComplete = cardArchive().isEmpty() || fileRecordings();
+    if (const Result end = cardArchive().isEmpty() ? std::nullopt : fileRecordings())
+        return *end;
     FilingResult result = fileData();
     if (result == FilingResult::Failed)
         return result;
     m_isOutdated = isOutdatedCard();
     result = moveDevice(result);
-    return isComplete || result == FilingResult::Failed ? result : FilingResult::FiledInPart;
+    return m_isComplete || result == FilingResult::Failed ? result : FilingResult::FiledInPart;
 }
 
 // To whom it belongs
@@ -198,10 +203,33 @@ std::optional<CPUIDIdentity> Filing::findHolder() const
 Filing::Result Filing::findPatient()
 {
     const std::optional<CPUIDIdentity> holder = findHolder();
-    if (!holder || !m_questions.belongsToHolder(*holder))
+    if (!holder)
+        return choosePatient();
+    const std::optional<bool> isAnother = isPreparedForAnother(*holder);
+    if (!isAnother)
+        return FilingResult::Cancelled;
+    if (!m_questions.belongsToHolder(*holder, !*isAnother))
         return choosePatient();
     m_identity = *holder;
     return std::nullopt;
+}
+
+/// Who prepares a device for its next patient gives it another reference. Nothing when the user stopped.
+std::optional<bool> Filing::isPreparedForAnother(const CPUIDIdentity &holder)
+{
+    const auto referenceIn = [](CKestoBaseData &data) {
+        return dynamic_cast<const CKestoBaseSettings &>(*data.GetCurrentSettings())
+            .GetPatientReference()
+            .trimmed();
+    };
+    auto patient = std::make_shared<CSLDataPatient>(holder.puid, m_document.patientRoot());
+    patient->Load(true);
+    m_holder.SetPatient(std::move(patient));
+    m_holder.takeFilesFrom(m_document);
+    if (!m_holder.readFiles(m_questions.progress()))
+        return std::nullopt;
+    const auto latest = m_holder.latestReading(m_download.GetDeviceType(), m_serialNumber);
+    return latest && referenceIn(*latest) != referenceIn(m_download);
 }
 
 Filing::Result Filing::choosePatient()
@@ -220,22 +248,37 @@ Filing::Result Filing::choosePatient()
     return std::nullopt;
 }
 
-/// Leaves the identity empty when the user goes back to the choice.
+/// Leaves the identity empty when the user goes back to the choice. A proposal that somebody else was given
+/// meanwhile is replaced by the next free identifier; a taken one that the user has typed stays.
 Filing::Result Filing::enterNewPatient()
 {
     if (!m_registry.CanWriteListFile(false))
         return accessDenied(m_registry.listFile());
-    const std::optional<QString> proposal = m_registry.GetNewPUID();
-    if (!proposal)
+    const std::optional<QString> first = m_registry.GetNewPUID();
+    if (!first)
         return accessDenied(m_document.patientRoot());
+    QString proposal = *first;
     NewPatient patient = patientOfDevice(m_download);
-    do {
-        patient.puid = *proposal;
-        if (!m_questions.enterNewPatient(patient))
-            return std::nullopt;
+    patient.puid = proposal;
+    while (m_questions.enterNewPatient(patient)) {
         patient.puid = patient.puid.trimmed();
-    } while (!isUsable(patient.puid));
-    return createPatient(patient);
+        if (isUsable(patient.puid)) {
+            const std::optional<Refusal> refusal = createPatient(patient);
+            if (!refusal)
+                return std::nullopt;
+            if (!refusal->isTaken)
+                return refusal->sentence.isEmpty() ? FilingResult::Cancelled : failed(*refusal);
+            m_questions.tell(*refusal, {}, "error");
+        }
+        if (patient.puid == proposal) {
+            m_registry.Load();
+            proposal = m_registry.GetNewPUID(proposal).value_or(proposal);
+            patient.puid = proposal;
+        } else if (!m_registry.IsTaken(patient.puid)) {
+            patient.puid = proposal;
+        }
+    }
+    return std::nullopt;
 }
 
 bool Filing::isUsable(const QString &puid)
@@ -256,7 +299,7 @@ bool Filing::isUsable(const QString &puid)
 }
 
 /// Without a device: he gets it with the download.
-Filing::Result Filing::createPatient(const NewPatient &entered)
+std::optional<Refusal> Filing::createPatient(const NewPatient &entered)
 {
     CSLDataPatient patient(entered.puid, m_document.patientRoot());
     patient.SetupAPFromIniFile();
@@ -264,10 +307,10 @@ Filing::Result Filing::createPatient(const NewPatient &entered)
     patient.info.maidenName = entered.maidenName;
     patient.info.middleName = entered.middleName;
     patient.info.firstName = entered.firstName;
-    if (const std::optional<Refusal> refusal = TryAddPatient(patient, m_questions.progress()))
-        return refusal->sentence.isEmpty() ? FilingResult::Cancelled : failed(*refusal);
-    m_identity = CPUIDIdentity::of(patient);
-    return std::nullopt;
+    std::optional<Refusal> refusal = TryAddPatient(patient, m_questions.progress());
+    if (!refusal)
+        m_identity = CPUIDIdentity::of(patient);
+    return refusal;
 }
 
 Filing::Result Filing::openPatient()
@@ -275,11 +318,11 @@ Filing::Result Filing::openPatient()
     m_patient = std::make_shared<CSLDataPatient>(m_identity.puid, m_document.patientRoot());
     if (m_patient->Load(true) != 0)
         return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
-                                         : patientHasGone();
-    if (isSomebodyElse(m_identity, m_patient->info)) { // than the one whom the user has chosen
-        m_registry.noteChanged(m_identity.puid);       // or the list was wrong: the next choice shows him
+                                         : patientIsMissing();
+    if (isSomebodyElse(m_identity.person(), m_patient->person())) { // than the one whom the user has chosen
+        m_registry.noteChanged(m_identity.puid); // or the list was wrong: the next choice shows him
         m_registry.LoadAndMatchFolders(m_questions.progress());
-        return patientHasGone();
+        return patientIsMissing();
     }
     m_identity = CPUIDIdentity::of(*m_patient);
     const QString current = m_document.patientId();
@@ -287,27 +330,50 @@ Filing::Result Filing::openPatient()
         m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
                          m_identity.GetDisplayName(), "change-patient");
     m_document.SetPatient(m_patient);
+    m_document.takeFilesFrom(m_holder);
     m_questions.showPatient(m_identity, m_patient);
     return std::nullopt;
 }
 
 // What is filed
 
-/// False when a recording stayed in the memory card's archive.
-bool Filing::fileRecordings()
+/// False when the patient has gone. Whoever keeps him locked for long does not move him meanwhile: then the
+/// data need not wait.
+bool Filing::holdPatient(std::optional<PatientLock> &lock) const
+{
+    constexpr std::chrono::seconds patience{2};
+    lock.emplace(*m_patient, [&](std::chrono::milliseconds waited) { return waited < patience; });
+    return *lock || (lock->refusal().isBusy && isFolderStillHis(*m_patient));
+}
+
+/// The patient is locked for one at a time, so that others get their turn.
+Filing::Result Filing::fileRecordings()
 {
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     card.ClearErrors();
-    const bool isComplete =
-        card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download, m_questions.progress());
+    bool hasGone = false;
+    {
+        const Progress progress = m_questions.progress();
+        std::optional<PatientLock> lock;
+        const auto goesOn = [&](std::size_t done, std::size_t total) {
+            lock.reset();
+            if (!progress(done, total))
+                return false;
+            hasGone = !holdPatient(lock);
+            return !hasGone;
+        };
+        m_isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download, goesOn);
+    }
+    if (hasGone)
+        return patientIsMissing();
     std::vector<CError> errors = card.GetErrors();
-    if (!isComplete) {
+    if (!m_isComplete) {
         errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
         errors.back().AddDescArg(cardArchive());
     }
     if (!errors.empty())
         Notifier::current().tell(errors);
-    return isComplete;
+    return std::nullopt;
 }
 
 /// The name of a data file that holds all that the download brings.
@@ -373,6 +439,10 @@ FilingResult Filing::fileData()
         date = Clock::now();
     QString path;
     try {
+        const HeldMessages messages; // nobody waits for the patient while the user reads
+        std::optional<PatientLock> patientLock;
+        if (!holdPatient(patientLock))
+            return patientIsMissing();
         for (bool isSaved = false; !isSaved; date += CMyOleDateTimeSpan(0, 0, 1, 0)) {
             path = m_patient->folder() + '/' + m_identity.puid + date.Format("_%Y%m%d%H%M") +
                    g_ExtDeviceDataFile;

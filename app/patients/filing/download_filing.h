@@ -38,8 +38,9 @@ public:
 
     virtual ~FilingQuestions() = default;
 
-    /// The device is this patient's: do the data belong to him?
-    virtual bool belongsToHolder(const CPUIDIdentity &holder) = 0;
+    /// The device is this patient's: do the data belong to him? Not `probably` when it was prepared for
+    /// another one since it was last read for him.
+    virtual bool belongsToHolder(const CPUIDIdentity &holder, bool probably) = 0;
     virtual Answer choosePatient(const std::vector<CPUIDIdentity> &patients) = 0;
     /// Comes with a proposal; false: back to the choice.
     virtual bool enterNewPatient(NewPatient &patient) = 0;

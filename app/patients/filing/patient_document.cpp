@@ -3,8 +3,6 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/registry/waiting.h"
 #include "common/foundation/patient/patient_change.h"
-#include "common/foundation/patient/patient_record.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
 #include "gearbase/data/download/reading_order.h"
@@ -45,7 +43,7 @@ QString CKVOMainDoc::patientId() const
 
 bool CKVOMainDoc::hasPatientGone() const
 {
-    return m_patient && (m_isSomebodyElse || !QFileInfo::exists(m_patient->patientFile()));
+    return m_patient && !isFolderStillHis(*m_patient);
 }
 
 void CKVOMainDoc::LoadPatient(const QString &puid)
@@ -57,9 +55,9 @@ void CKVOMainDoc::LoadPatient(const QString &puid)
 
 void CKVOMainDoc::SetPatient(std::shared_ptr<CSLDataPatient> patient)
 {
-    const bool isAnother = !m_patient || !patient || m_patient->folder() != patient->folder();
+    const bool isAnother = !m_patient || !patient || m_patient->folder() != patient->folder() ||
+                           isSomebodyElse(m_patient->person(), patient->person());
     m_patient = std::move(patient);
-    m_isSomebodyElse = false;
     SetCardObjects(nullptr, nullptr);
     if (!isAnother)
         return;
@@ -143,8 +141,7 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     progress(names->size(), names->size());
     CSLDataPatient onDisk(patientId(), m_patient->patientRoot());
     const bool isRead = onDisk.Load(true) == 0;
-    m_isSomebodyElse = isRead && isSomebodyElse(m_patient->info, onDisk.info);
-    if (m_isSomebodyElse) {
+    if (isRead && isSomebodyElse(m_patient->person(), onDisk.person())) {
         m_downloads.clear();
         return -2;
     }
@@ -160,6 +157,23 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
         return 0;
     list(*m_patient);
     return -2;
+}
+
+bool CKVOMainDoc::readFiles(const Progress &progress)
+{
+    const std::vector<QString> names = dataFiles();
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        if (!progress(i, names.size()))
+            return false;
+        readFile(names[i]);
+    }
+    return true;
+}
+
+void CKVOMainDoc::takeFilesFrom(const CKVOMainDoc &other)
+{
+    if (m_patient && other.m_patient && m_patient->folder() == other.m_patient->folder())
+        m_files.insert(other.m_files.begin(), other.m_files.end());
 }
 
 std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileName) const
@@ -190,12 +204,9 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
     QString serialNumber;
     if (!m_patient || m_patient->GetCurrentDevice(type, serialNumber) != 0)
         return false;
+    if (!readFiles(progress))
+        return false;
     const std::vector<QString> names = dataFiles();
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        if (!progress(i, names.size()))
-            return false;
-        readFile(names[i]); // each once: they stay at hand
-    }
     for (const QString &name : names | std::views::reverse) {
         const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
         if (!data) {

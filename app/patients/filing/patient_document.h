@@ -40,8 +40,8 @@ public:
     // Patient
     const std::shared_ptr<CSLDataPatient> &patient() const { return m_patient; } ///< null: none is chosen
     QString patientId() const;                                                   ///< empty: none is chosen
-    /// Somebody has deleted or renamed him since he was chosen. That his identifier is another person's by
-    /// now is known after ReloadDownloads().
+    /// Somebody has deleted him or given him another identifier since he was chosen; his can be another
+    /// person's by now.
     bool hasPatientGone() const;
     /// Makes him the current patient, also when his file is missing or could not be read; of the latter the
     /// user is told.
@@ -61,6 +61,10 @@ public:
     int ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
+    /// Reads the data files that are new or have changed, and writes nothing. False when the user stopped.
+    bool readFiles(const Progress &progress);
+    /// Spares reading what another document has read of the same patient.
+    void takeFilesFrom(const CKVOMainDoc &other);
     /// By label; null when its file is gone or could not be read.
     std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
     /// The patient's last reading of that device, whatever the names of the files say; also one without
@@ -103,7 +107,6 @@ private:
 
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;
-    bool m_isSomebodyElse = false;               ///< who has his identifier
     std::map<QString, ReadFile> m_files;         ///< by file name
     std::map<QString, QDateTime> m_toldProblems; ///< paths and dates of files that the user knows of
     std::vector<StoredDownload> m_downloads;

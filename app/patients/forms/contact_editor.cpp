@@ -458,6 +458,11 @@ void CPatientContactInfoEdit::moveFocus(const CBlueEdit *from, int key)
     ensureWidgetVisible(next);
 }
 
+void CPatientContactInfoEdit::setIdentifier(const QString &puid)
+{
+    findChild<QLineEdit *>("puid")->setText(puid);
+}
+
 void CPatientContactInfoEdit::goToField(const QString &name)
 {
     if (auto *field = findChild<QLineEdit *>(name)) {

@@ -52,6 +52,8 @@ public:
     std::optional<LimitedField> overfilledField() const;
     /// The file of a new photo; empty when none was chosen.
     const QString &chosenPicture() const { return m_picture; }
+    /// As if it had been typed.
+    void setIdentifier(const QString &puid);
     /// Puts the focus on the field of that name, "puid" for one.
     void goToField(const QString &name);
 

@@ -18,7 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 
-#include <ranges>
+#include <algorithm>
 
 namespace
 {
@@ -163,6 +163,7 @@ QWidget *CopyPage::buildCommands()
 void CopyPage::FillFolderPatientList(Side &side)
 {
     side.list->EraseAllRows();
+    side.patients.clear();
     if (!side.root.isEmpty()) {
         ProgressBox box(this);
         const Progress progress = box.progress();
@@ -174,7 +175,8 @@ void CopyPage::FillFolderPatientList(Side &side)
         else
             for (const QString &puid : UnlistedPatientsOf(side.root, *patients))
                 patients->push_back({puid, {}, puid, {}, {}, {}});
-        for (const CPUIDIdentity &patient : patients.value_or(std::vector<CPUIDIdentity>())) {
+        side.patients = std::move(patients).value_or(std::vector<CPUIDIdentity>());
+        for (const CPUIDIdentity &patient : side.patients) {
             CSmartList2Row row(0, patient.puid);
             row.AddCell({patient.GetDisplayName(), nameOrder(patient.lastName, patient.firstName)});
             row.AddCell(patient.serialNumber);
@@ -200,34 +202,33 @@ void CopyPage::OnChooseRightFolder()
 
 void CopyPage::OnCopySelection()
 {
-    const QString selected = source().list->GetSelectedRowID();
-    if (selected.isEmpty())
+    const std::vector<CPUIDIdentity> &patients = source().patients;
+    const auto selected =
+        std::ranges::find(patients, source().list->GetSelectedRowID(), &CPUIDIdentity::puid);
+    if (selected == patients.end())
         CDlgConfirmation(window()).ShowConfirmationDlg(Txt::NoPatientSelected, Txt{}, "patient-warning",
                                                        false);
     else
-        copy({selected});
+        copy({*selected});
 }
 
 void CopyPage::OnCopyAll()
 {
-    std::vector<QString> all;
-    for (const CSmartList2Row &row : source().list->rows() | std::views::reverse)
-        all.push_back(row.GetRowID());
     source().list->SelectAllRows();
-    copy(all);
+    copy({source().patients.rbegin(), source().patients.rend()});
     source().list->SetSelectedRow({});
 }
 
-void CopyPage::copy(const std::vector<QString> &puids)
+void CopyPage::copy(const std::vector<CPUIDIdentity> &patients)
 {
-    if (source().root.isEmpty() || target().root.isEmpty() || puids.empty())
+    if (source().root.isEmpty() || target().root.isEmpty() || patients.empty())
         return;
     FolderCopy copy(source().root, target().root);
     const auto workWithBox = [this](const auto &work) {
         ProgressBox box(this);
         return work(box.progress());
     };
-    if (workWithBox([&](const Progress &progress) { return copy.FindPatients(puids, progress); })) {
+    if (workWithBox([&](const Progress &progress) { return copy.FindPatients(patients, progress); })) {
         copy.ChooseTargets([this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
             return askSamePatient(patient, known);
         });
@@ -237,6 +238,8 @@ void CopyPage::copy(const std::vector<QString> &puids)
     if (!differing.empty() && askToTakeOver(differing))
         workWithBox([&](const Progress &progress) { copy.TakeOverEntries(progress); });
     FillFolderPatientList(target());
+    if (!copy.isComplete()) // somebody may have gone there, or be another by now
+        FillFolderPatientList(source());
     if (const std::vector<CError> errors = copy.errors(); !errors.empty())
         Notifier::current().tell(errors);
     if (copy.isComplete())

@@ -23,7 +23,8 @@ public:
 private:
     /// One folder of patients.
     struct Side {
-        QString root; ///< empty: none
+        QString root;                        ///< empty: none
+        std::vector<CPUIDIdentity> patients; ///< as the list shows them
         QLineEdit *path = nullptr;
         CSmartList2Ctrl *list = nullptr;
     };
@@ -38,7 +39,7 @@ private:
     void OnChooseRightFolder();
     void OnCopySelection();
     void OnCopyAll();
-    void copy(const std::vector<QString> &puids);
+    void copy(const std::vector<CPUIDIdentity> &patients);
     SamePatient askSamePatient(const CPUIDIdentity &source, const CPUIDIdentity &known);
     bool askToTakeOver(const std::vector<CPUIDIdentity> &differing);
 

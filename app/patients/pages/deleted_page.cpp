@@ -4,6 +4,8 @@
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/list_order.h"
 #include "app/patients/registry/patient_folder.h"
+#include "app/patients/registry/patient_renaming.h"
+#include "app/patients/registry/waiting.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/shared_names.h"
@@ -44,6 +46,8 @@ void DeletedPage::fill(const QString &root)
         const QString &name = entries[i].name;
         if (!entries[i].isFolder || !name.startsWith(g_DeletedPatientPrefix))
             continue;
+        if (!patientIn(root, name))
+            FinishDeletion(root, name, waitingWith(progress));
         const QString id = g_DeletedPatientPrefix + CPUIDFinder::GetPatientIdFromFolder(root, name);
         CSLDataPatient patient(id, root);
         if (patient.Load(true) != 0)

@@ -113,22 +113,34 @@ bool ContactPage::checkLengths()
     return false;
 }
 
-bool ContactPage::isSaved(const std::function<PatientSaving(const Progress &)> &save)
+PatientSaving ContactPage::runSaving(const std::function<PatientSaving(const Progress &)> &save)
 {
-    const PatientSaving saving = [&] {
+    PatientSaving saving = [&] {
         ProgressBox box(&m_manager);
         return save(box.progress());
     }();
     if (!saving.message.isEmpty())
         Notifier::current().tell(saving.message);
-    return saving.isSaved;
+    return saving;
+}
+
+void ContactPage::storePhoto(const CSLDataPatient &patient)
+{
+    const QString &picture = m_editor->chosenPicture();
+    if (picture.isEmpty())
+        return;
+    QString problem;
+    if (const PatientLock lock(patient); !lock)
+        problem = lock.refusal();
+    else if (!CopyPatientPhoto(picture, patient.patientRoot(), patient.GetPUID()))
+        problem = formatText(Txt::AccessToFileIsDenied, picture);
+    if (!problem.isEmpty())
+        Notifier::current().tell(problem);
 }
 
 void ContactPage::finish(const CSLDataPatient &patient)
 {
-    const QString &picture = m_editor->chosenPicture();
-    if (!picture.isEmpty() && !CopyPatientPhoto(picture, patient.patientRoot(), patient.GetPUID()))
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, picture));
+    storePhoto(patient);
     m_shell.document().SetPatient(std::make_shared<CSLDataPatient>(patient));
     m_manager.goToPage(Page::PatientList); // which shows him in the identity band, too
 }
@@ -141,8 +153,18 @@ NewPatientPage::NewPatientPage(AppShell &shell, PatientMgrView &manager, QWidget
     PatientContact contact;
     CPUIDFinder registry(m_shell.patientRoot());
     if (registry.Load() == 0)
-        contact.puid = registry.GetNewPUID().value_or(QString());
+        contact.puid = m_proposal = registry.GetNewPUID().value_or(QString());
     setEditor(std::move(contact), {});
+}
+
+/// By the next free identifier. One that the user has typed stays: he knows what he wants.
+void NewPatientPage::replaceProposal(const QString &refused)
+{
+    CPUIDFinder registry(m_shell.patientRoot());
+    if (refused != m_proposal || registry.Load() != 0)
+        return;
+    m_proposal = registry.GetNewPUID(refused).value_or(refused);
+    m_editor->setIdentifier(m_proposal);
 }
 
 bool NewPatientPage::mayLeave()
@@ -153,7 +175,9 @@ bool NewPatientPage::mayLeave()
 void NewPatientPage::save()
 {
     PatientContact contact = m_editor->GetData();
-    if (!checkIdentifier(contact.puid) || !checkEntries())
+    if (!checkIdentifier(contact.puid))
+        return replaceProposal(contact.puid);
+    if (!checkEntries())
         return;
     if (contact.info.lastName.isEmpty()) {
         const QString used = text(Txt::FollowingStringWillBeUsedAsName) + ' ' + contact.puid + " (" +
@@ -165,8 +189,12 @@ void NewPatientPage::save()
     }
     CSLDataPatient patient(contact.puid, m_shell.patientRoot());
     store(contact, patient);
-    if (isSaved([&](const Progress &progress) { return SaveNewPatient(patient, progress); }))
+    const PatientSaving saving =
+        runSaving([&](const Progress &progress) { return SaveNewPatient(patient, progress); });
+    if (saving.isSaved)
         finish(patient);
+    else if (saving.isTaken)
+        replaceProposal(contact.puid);
 }
 
 // The current patient
@@ -180,7 +208,10 @@ EditPage::EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
         return;
     }
     m_patient = std::make_shared<CSLDataPatient>(puid, m_shell.patientRoot());
-    if (m_patient->Load(true) != 0) {
+    m_patient->Load(true);
+    if (m_shell.document().hasPatientGone()) // saving will tell it
+        *m_patient = *m_shell.document().patient();
+    if (m_patient->isUnreadable() || m_patient->isMissing()) {
         // The registry still knows whom a damaged file belongs to.
         CPUIDFinder registry(m_shell.patientRoot());
         registry.Load();
@@ -220,7 +251,7 @@ void EditPage::save()
     const auto save = [&](const Progress &progress) {
         return SaveChangedPatient(*m_patient, edit, progress);
     };
-    if (!isConfirmed || !replaceDamagedFile() || !isSaved(save))
+    if (!isConfirmed || !replaceDamagedFile() || !runSaving(save).isSaved)
         return;
     finish(*m_patient);
     if (isRenamed) { // so are his data files, by which his record lists the downloads
@@ -237,9 +268,10 @@ bool EditPage::replaceDamagedFile()
         return true;
     if (!confirm(Txt::DamagedPatientFile, Txt::DamagedPatientFileIsKept))
         return false;
-    return isSaved([this](const Progress &progress) {
+    const auto replace = [this](const Progress &progress) {
         const auto refusal = ReplaceDamagedRecord(
             *m_patient, [this] { m_patient->store(); }, waitingWith(progress));
         return PatientSaving{!refusal, refusal.value_or(Refusal())};
-    });
+    };
+    return runSaving(replace).isSaved;
 }

@@ -28,8 +28,10 @@ protected:
     /// The same for what else can be typed wrongly.
     bool checkEntries() { return checkBirthDate() && checkMeasures() && checkLengths(); }
     bool confirm(Txt first, Txt second);
-    /// Runs it with a progress box and tells of it. False: the page stays, with what was typed.
-    bool isSaved(const std::function<PatientSaving(const Progress &)> &save);
+    /// Runs it with a progress box and tells of it. Not saved: the page stays, with what was typed.
+    PatientSaving runSaving(const std::function<PatientSaving(const Progress &)> &save);
+    /// The one that was chosen, if any; tells why it cannot.
+    void storePhoto(const CSLDataPatient &patient);
     /// The saved patient becomes the current one, and the list is shown.
     void finish(const CSLDataPatient &patient);
 
@@ -53,6 +55,9 @@ public:
 
 private:
     void save() override;
+    void replaceProposal(const QString &refused);
+
+    QString m_proposal; ///< the identifier that the page has chosen itself
 };
 
 /// Changes the current patient.

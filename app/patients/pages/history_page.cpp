@@ -127,7 +127,7 @@ void HistoryPage::readDownloads()
     if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
         Notifier::current().tell(text(Txt::ListIsIncomplete));
     if (document.hasPatientGone())
-        Notifier::current().tell(whyPatientIsMissing(*document.patient()));
+        Notifier::current().tell(patientHasGone(*document.patient()));
     m_manager.UpdateIdentityPanel();
     m_downloads->FillHistoryList(document);
     m_period->SetPeriodList(findSources(document.downloads()), presentDevice(document));

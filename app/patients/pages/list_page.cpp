@@ -17,7 +17,6 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
 #include "common/foundation/patient/physician.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/notifier.h"
 
 #include <QDir>
@@ -224,7 +223,7 @@ void ListPage::showAll()
     applyFilter({}, {});
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     const auto listed = m_registry.FindByPUID(m_shell.document().patientId());
-    if (patient && listed && isSomebodyElse(patient->info, *listed)) // his line would be marked
+    if (patient && listed && !PatientMgrView::isListed(*patient, *listed)) // another's line would be marked
         m_manager.ClearCurrentPatient();
     m_manager.UpdateIdentityPanel();
     m_list->SetSelectedRow(m_shell.document().patientId());

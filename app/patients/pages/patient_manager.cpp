@@ -17,8 +17,7 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
-#include "common/foundation/patient/patient_record.h"
-#include "common/foundation/patient/same_person.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/texts/notifier.h"
 #include "plugin/device/settings/card_file.h"
 #include "plugin/device/settings/settings_record.h"
@@ -267,8 +266,13 @@ void PatientMgrView::UpdateIdentityPanel()
     CPUIDFinder registry(m_shell.patientRoot());
     registry.Load();
     const std::optional<CPUIDIdentity> listed = registry.FindByPUID(patient->GetPUID());
-    const bool isHis = listed && !isSomebodyElse(patient->info, *listed);
-    m_shell.showIdentity(isHis ? *listed : CPUIDIdentity::of(*patient), patient);
+    m_shell.showIdentity(listed && isListed(*patient, *listed) ? *listed : CPUIDIdentity::of(*patient),
+                         patient);
+}
+
+bool PatientMgrView::isListed(const CSLDataPatient &patient, const CPUIDIdentity &listed)
+{
+    return !isSomebodyElse(patient.person(), listed.person()) || isFolderStillHis(patient);
 }
 
 void PatientMgrView::ClearCurrentPatient()
@@ -297,15 +301,10 @@ void PatientMgrView::deletePatient()
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",
                                      true) != BoxResult::Ok)
         return;
-    if (CSLDataPatient now(patient->GetPUID(), patient->patientRoot());
-        now.Load(true) == 0 && isSomebodyElse(patient->info, now.info)) {
-        Notifier::current().tell(whyPatientIsMissing(*patient));
-        return;
-    }
     const auto refusal = [&] {
         ProgressBox box(this);
         const Progress progress = box.progress();
-        return DeletePatientFolder(patient->patientRoot(), patient->GetPUID(), waitingWith(progress));
+        return DeletePatientFolder(*patient, waitingWith(progress));
     }();
     if (refusal) {
         if (!refusal->sentence.isEmpty())

@@ -11,6 +11,8 @@
 
 class AppShell;
 class CKVOMainDoc;
+class CPUIDIdentity;
+class CSLDataPatient;
 class QLabel;
 class QScrollArea;
 enum class SDCARD_CARD_TYPE : std::int32_t;
@@ -49,6 +51,9 @@ public:
     void selectPatient(const QString &puid);
     /// Shows the document's current patient in the identity band, or that there is none.
     void UpdateIdentityPanel();
+    /// Whether an entry of the list is this patient's. He is looked for only when his entries differ, as
+    /// after a correction or when his identifier has passed to another.
+    static bool isListed(const CSLDataPatient &patient, const CPUIDIdentity &listed);
     /// No current patient any more, and nothing that was prepared for him.
     void ClearCurrentPatient();
     /// Right of the title in the band, for as long as the page is shown.

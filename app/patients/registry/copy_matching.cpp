@@ -99,9 +99,12 @@ FreeIdentifiers::FreeIdentifiers(const CPUIDFinder &target) : m_target(target)
 {
     for (const CPUIDIdentity &identity : target.identities())
         m_taken.insert(identity.puid.toCaseFolded());
-    for (const FolderEntry &entry : entriesOf(target.patientRoot()).value_or(std::vector<FolderEntry>()))
-        if (entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive))
-            m_taken.insert(entry.name.chopped(g_PatientFolderSuffix.size()).toCaseFolded());
+    for (const FolderEntry &entry : entriesOf(target.patientRoot()).value_or(std::vector<FolderEntry>())) {
+        const QString puid = entry.name.chopped(g_PatientFolderSuffix.size()).toCaseFolded();
+        if (entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive) && !m_taken.contains(puid) &&
+            !isCutOffBeginning(target.patientRoot() + '/' + entry.name))
+            m_taken.insert(puid);
+    }
 }
 
 std::optional<QString> FreeIdentifiers::EnsureFreeIdentifier(const QString &puid)

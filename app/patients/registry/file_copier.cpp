@@ -1,9 +1,10 @@
 #include "app/patients/registry/file_copier.h"
 
 #include "app/patients/registry/patient_renaming.h"
-#include "common/foundation/files/change_lock.h"
+#include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/storage/file_tools.h"
 #include "common/foundation/texts/file_messages.h"
 
@@ -65,22 +66,35 @@ void FileCopier::attempt(const std::function<void()> &step)
 
 bool FileCopier::copy(const Patient &patient, std::size_t done)
 {
+    m_patient = &patient;
     m_done = done;
+    m_hasGone = false;
     m_written.clear();
-    std::vector<FolderEntry> entries = list(patient.from);
-    // The record comes first: by it the next copy knows whom to complete when the program ends in this one.
-    std::ranges::stable_partition(entries, [](const FolderEntry &entry) { return isRecord(entry.name); });
-    for (const FolderEntry &entry : entries) {
-        const QString from = patient.from + '/' + entry.name;
-        if (from == patient.photo || (!entry.isFolder && isReplaced(entry.name)))
-            continue;
+    const QString from = patient.source.folder(), to = patient.target.folder();
+    const auto copyOne = [&](const FolderEntry &entry) {
+        const QString path = from + '/' + entry.name;
+        if (path == patient.photo || (!entry.isFolder && isReplaced(entry.name)))
+            return;
         const bool keepsName =
             entry.isFolder ? !entry.name.endsWith(g_RecordingsFolderSuffix) : isPicture(entry.name);
         const QString name =
-            keepsName ? entry.name : nameForIdentifier(entry.name, patient.fromPuid, patient.toPuid);
-        copyEntry(entry, from, pathIgnoringCase(patient.to + '/' + name));
+            keepsName ? entry.name
+                      : nameForIdentifier(entry.name, patient.source.GetPUID(), patient.target.GetPUID());
+        copyEntry(entry, path, pathIgnoringCase(to + '/' + name));
+    };
+    std::vector<FolderEntry> entries = list(from);
+    // The record comes first: by it the next copy knows whom to complete when the program ends in this one.
+    const auto others =
+        std::ranges::stable_partition(entries, [](const FolderEntry &entry) { return isRecord(entry.name); });
+    std::for_each(entries.begin(), others.begin(), copyOne);
+    if (patient.whileHeIsNew) {
+        const bool hasRecord = patient.target.Load(true) == 0 || patient.target.isUnreadable();
+        patient.whileHeIsNew.reset();
+        if (!hasRecord)
+            return goesOn();
     }
-    attempt([&] { syncFolder(patient.to); });
+    std::ranges::for_each(others, copyOne);
+    attempt([&] { syncFolder(to); });
     return goesOn();
 }
 
@@ -101,14 +115,14 @@ void FileCopier::takeBack(const QString &folder)
 
 void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const QString &to)
 {
-    if (!goesOn())
+    if (m_hasGone || !goesOn())
         return;
     if (!entry.isFolder || entry.isLink) {
         copyFile(from, to);
         return;
     }
     const std::vector<FolderEntry> children = list(from);
-    attempt([&] { makeFolder(to); });
+    attempt([&] { store([&] { makeFolder(to); }); });
     for (const FolderEntry &child : children)
         copyEntry(child, from + '/' + child.name, to + '/' + child.name);
     attempt([&] { syncFolder(to); });
@@ -142,10 +156,27 @@ void FileCopier::copyFile(const QString &from, const QString &to)
 void FileCopier::writeFile(const QString &from, const QString &to)
 {
     namespace fs = std::filesystem;
-    if (!copyWholeFile(from, to, [this] { return goesOn(); }))
+    PendingFile copy(to);
+    if (!copyContent(from, copy, [this] { return goesOn(); }))
         return;
-    std::error_code ignored;
-    const fs::path source = QFile::encodeName(from).toStdString(), copy = QFile::encodeName(to).toStdString();
-    fs::last_write_time(copy, fs::last_write_time(source, ignored), ignored);
-    m_written[to] = FileStamp::of(to);
+    store([&] {
+        copy.commit(PendingFile::Folder::Leave);
+        std::error_code ignored;
+        const fs::path source = QFile::encodeName(from).toStdString(),
+                       target = QFile::encodeName(to).toStdString();
+        fs::last_write_time(target, fs::last_write_time(source, ignored), ignored);
+        m_written[to] = FileStamp::of(to);
+    });
+}
+
+/// Right before each write, and without the patient's lock, which would cost as much as the file. What has
+/// been read from the source by now was his if he is still there.
+void FileCopier::store(const std::function<void()> &write)
+{
+    const bool isTargetHis = m_patient->whileHeIsNew || isFolderStillHis(m_patient->target);
+    if (isTargetHis && isFolderStillHis(m_patient->source))
+        return write();
+    m_hasGone = true;
+    m_errors.push_back(
+        FileProblem(Txt{}, patientHasGone(isTargetHis ? m_patient->source : m_patient->target)));
 }

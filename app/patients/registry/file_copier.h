@@ -2,6 +2,7 @@
 
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/progress.h"
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/file_stamp.h"
 #include "common/foundation/texts/error_record.h"
 
@@ -10,8 +11,11 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
+
+class CSLDataPatient;
 
 /// Ends the names of files in whose place a copy was taken over. They stay behind when the folder is copied.
 inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
@@ -26,13 +30,17 @@ public:
     explicit FileCopier(const Progress &progress, std::size_t total) : m_progress(progress), m_total(total) {}
 
     struct Patient {
-        QString from, to; ///< his folders
-        QString fromPuid, toPuid;
-        QString photo; ///< in `from`, if he has another one in `to`; empty otherwise
+        const CSLDataPatient &source;
+        CSLDataPatient &target;                  ///< who is new there is loaded once he has a record
+        std::optional<ChangeLock> &whileHeIsNew; ///< his lock, which is released then
+        QString photo;                           ///< in the source, if he has another one in the target
     };
-    /// Into a folder that is there: whoever is deleted meanwhile must not come back. Names that carry the
-    /// identifier follow it; those of pictures stay. False when it has been stopped.
+    /// Into a folder that is there: whoever is deleted meanwhile must not come back. Nor does a file reach or
+    /// come from a newcomer who has been given the identifier. Names that carry it follow it; those of
+    /// pictures stay. False when it has been stopped.
     bool copy(const Patient &patient, std::size_t done);
+    /// The last patient has gone, here or there, before he was copied whole; the errors tell it.
+    bool hasGone() const { return m_hasGone; }
     bool isStopped() const { return m_isStopped; }
     /// Removes the folder that was made for the last patient, unless somebody has stored something in it
     /// since.
@@ -49,12 +57,14 @@ private:
     std::vector<FolderEntry> list(const QString &folder);
     void copyFile(const QString &from, const QString &to);
     void writeFile(const QString &from, const QString &to);
+    void store(const std::function<void()> &write);
     void attempt(const std::function<void()> &step);
 
     const Progress &m_progress;
     const std::size_t m_total;
+    const Patient *m_patient = nullptr;
     std::size_t m_done = 0;
-    bool m_isStopped = false;
+    bool m_isStopped = false, m_hasGone = false;
     std::map<QString, FileStamp> m_written; ///< of the last patient
     std::vector<FilePair> m_differing;
     std::vector<CError> m_errors;

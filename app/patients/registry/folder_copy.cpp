@@ -3,13 +3,10 @@
 #include "app/patients/registry/entered_data.h"
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_saving.h"
-#include "common/foundation/files/change_lock.h"
-#include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_nights.h"
 #include "common/foundation/patient/patient_change.h"
-#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/file_messages.h"
 
 #include <QDir>
@@ -50,10 +47,10 @@ FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot)
 
 // Who goes where
 
-bool FolderCopy::FindPatients(const std::vector<QString> &puids, const Progress &progress)
+bool FolderCopy::FindPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress)
 {
-    for (const QString &puid : puids)
-        m_patients.push_back({puid, std::nullopt});
+    for (const CPUIDIdentity &identity : chosen)
+        m_patients.push_back({identity.puid, std::nullopt});
     if (QFileInfo(m_source) == QFileInfo(m_target.patientRoot())) {
         fail(Txt::OperationFailed, {}, m_source);
         return false;
@@ -71,9 +68,16 @@ bool FolderCopy::FindPatients(const std::vector<QString> &puids, const Progress 
     QHash<QString, const CPUIDIdentity *> byIdentifier;
     for (const CPUIDIdentity &identity : m_sourcePatients)
         byIdentifier.insert(identity.puid, &identity);
-    for (Patient &patient : m_patients)
-        if (const CPUIDIdentity *identity = std::as_const(byIdentifier).value(patient.puid))
-            patient.identity = *identity;
+    for (std::size_t i = 0; i < chosen.size(); ++i) {
+        const CPUIDIdentity *identity = std::as_const(byIdentifier).value(chosen[i].puid);
+        if (identity && isSomebodyElse(chosen[i].person(), identity->person())) {
+            fail(Txt::PatientHasGone, chosen[i].puid);
+            m_patients[i].target.kind = CopyTarget::Kind::Declined;
+            identity = &chosen[i];
+        }
+        if (identity)
+            m_patients[i].identity = *identity;
+    }
     return true;
 }
 
@@ -81,8 +85,10 @@ void FolderCopy::ChooseTargets(const AskSamePatient &ask)
 {
     CopyMatcher matcher(m_sourcePatients, m_target.identities());
     for (Patient &patient : m_patients) {
-        if (patient.identity)
+        if (patient.identity && patient.target.kind != CopyTarget::Kind::Declined)
             patient.target = matcher.MatchCopyTarget(*patient.identity, ask);
+        if (patient.target.kind == CopyTarget::Kind::KnownPatient)
+            patient.known = m_target.FindByPUID(patient.target.puid);
         if (patient.target.kind == CopyTarget::Kind::IdentifierConflict) {
             CError error(CError::EErrorType::Error, Txt::PleaseUpdateListOfPatientIdentifiers,
                          Txt::TargetDirectoryContainsAnotherPatientWith);
@@ -140,61 +146,59 @@ void FolderCopy::CopyPatients(const Progress &progress)
     listCopied(withoutStop(progress));
 }
 
-/// That of a new patient is made; one that somebody else has made or deleted meanwhile is refused.
-std::optional<QString> FolderCopy::folderFor(const Patient &patient)
+/// That of a new patient, with his lock. One that somebody else has made meanwhile is refused.
+bool FolderCopy::makeFolder(const CSLDataPatient &target, std::optional<ChangeLock> &lock)
 {
-    const auto folder = safeChild(m_target.patientRoot(), patient.target.puid + g_PatientFolderSuffix);
-    const bool isNew = patient.target.kind == CopyTarget::Kind::NewPatient;
-    if (folder && (isNew ? QDir().mkdir(*folder) : QFileInfo(*folder).isDir()))
-        return folder;
-    fail(Txt::AccessToFileIsDenied, folder.value_or(patient.target.puid));
-    return std::nullopt;
+    try {
+        if (!target.folder().isEmpty() && lock.emplace(target.folder()) && makePatientFolder(target.folder()))
+            return true;
+        fail(Txt::AccessToFileIsDenied, target.folder());
+    } catch (const FileError &error) {
+        fail(Refusal{notWritten(error)});
+    }
+    return false;
 }
 
-/// Copying many patients takes long: an identifier can have been given to somebody else since.
-bool FolderCopy::isStill(const std::optional<CPUIDIdentity> &person, const CSLDataPatient &record)
+/// Reads it. Copying many patients takes long: an identifier can have been given to somebody else since.
+bool FolderCopy::isStill(const std::optional<CPUIDIdentity> &person, CSLDataPatient &record)
 {
-    if (!person || record.isUnreadable() ||
-        ComparePatients(*person, CPUIDIdentity::of(record)) == PatientMatch::Same)
+    if ((record.Load(true) == 0 || record.isUnreadable()) &&
+        !(person && isSomebodyElse(person->person(), record.person())))
         return true;
-    fail(Txt::PatientHasGone, record.GetPUID());
+    fail(patientHasGone(record));
     return false;
 }
 
 void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t done)
 {
-    CSLDataPatient source(patient.puid, m_source);
-    patient.isDamaged = source.Load(true) != 0 && source.isUnreadable();
-    const auto folder = isStill(patient.identity, source) ? folderFor(patient) : std::nullopt;
-    if (!folder)
-        return;
     const bool isNew = patient.target.kind == CopyTarget::Kind::NewPatient;
-    CSLDataPatient target(patient.target.puid, m_target.patientRoot());
-    target.Load(true);
-    if (!isNew && !isStill(m_target.FindByPUID(target.GetPUID()), target))
+    CSLDataPatient source(patient.puid, m_source), target(patient.target.puid, m_target.patientRoot());
+    std::optional<ChangeLock> whileHeIsNew;
+    if (!isStill(patient.identity, source) ||
+        !(isNew ? makeFolder(target, whileHeIsNew) : isStill(patient.known, target)))
         return;
-    const QString formerPhoto = target.GetPatientPhotoFileName();
+    patient.isDamaged = source.isUnreadable();
+    const QString formerPhoto = isNew ? QString() : target.GetPatientPhotoFileName();
     const QString photo = formerPhoto.isEmpty() ? QString() : source.GetPatientPhotoFileName();
 
-    const bool isDone =
-        copier.copy({source.folder(), *folder, patient.puid, patient.target.puid, photo}, done);
+    const bool isDone = copier.copy({source, target, whileHeIsNew, photo}, done);
     std::vector<CError> errors = copier.takeErrors();
     patient.files = copier.takeDiffering();
     m_errors.insert(m_errors.end(), errors.begin(), errors.end());
-    if (isNew && (!isDone || !QFileInfo::exists(target.patientFile()))) {
-        copier.takeBack(*folder);
+    if (isNew && (!isDone || copier.hasGone() || !QFileInfo::exists(target.patientFile()))) {
+        copier.takeBack(target.folder());
         return;
     }
     if (!isDone)
         return;
     if (!photo.isEmpty() && !haveSameContent(photo, formerPhoto))
         patient.files.emplace_back(photo, formerPhoto);
-    const bool isMerged = mergeRecord(patient, source);
+    const bool isMerged = !copier.hasGone() && mergeRecord(patient, source, target);
     patient.state = isMerged && errors.empty() ? State::Complete : State::Incomplete;
 }
 
 /// The patient's record in the target stays, but for his device. False when a damaged record was in the way.
-bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
+bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source, CSLDataPatient &target)
 {
     if (!source.isWhole()) {
         const QString file = source.patientFile();
@@ -203,21 +207,31 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source)
     }
     if (patient.target.kind == CopyTarget::Kind::NewPatient)
         return true;
-    CSLDataPatient known(patient.target.puid, m_target.patientRoot());
     std::optional<Refusal> refusal;
-    if (known.Load(true) != 0)
-        refusal = replaceDamagedRecord(source, known);
-    if (!refusal)
-        AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
-                          XMLPatientFile::pathFor(known.patientFile()));
-    if (!refusal && source.device().since > known.device().since)
-        refusal = tryChangePatient(known, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
-    m_target.noteChanged(known.GetPUID());
+    if (target.isUnreadable())
+        refusal = replaceDamagedRecord(source, target);
+    if (!refusal) {
+        PatientLock lock(target);
+        if (lock) {
+            AddOximetryNights(XMLPatientFile::pathFor(source.patientFile()),
+                              XMLPatientFile::pathFor(target.patientFile()));
+            target = std::move(lock.stored());
+        } else {
+            refusal = lock.refusal();
+        }
+    }
+    if (!refusal && source.device().since > target.device().since)
+        refusal =
+            tryChangePatient(target, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
+    m_target.noteChanged(target.GetPUID());
     if (refusal) {
         fail(*refusal);
         return false;
     }
-    patient.differs = !patient.files.empty() || !HaveSameEntries(source, known);
+    patient.differs = !patient.files.empty() || !HaveSameEntries(source, target);
+    // As the user is asked about them.
+    patient.identity = CPUIDIdentity::of(source);
+    patient.known = CPUIDIdentity::of(target);
     return true;
 }
 
@@ -333,11 +347,10 @@ void FolderCopy::takeOver(Patient &patient)
 {
     const std::size_t errorsBefore = m_errors.size();
     CSLDataPatient source(patient.puid, m_source), known(patient.target.puid, m_target.patientRoot());
-    if (source.Load(true) != 0 || !source.isWhole())
-        return fail(Txt::UnableToOpenFile, source.patientFile());
-    known.Load(true);
-    if (!isStill(patient.identity, source) || !isStill(m_target.FindByPUID(known.GetPUID()), known))
+    if (!isStill(patient.identity, source) || !isStill(patient.known, known))
         return;
+    if (!source.isWhole())
+        return fail(Txt::UnableToOpenFile, source.patientFile());
     bool isKept = true;
     m_target.noteChanged(known.GetPUID());
     const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
@@ -354,9 +367,9 @@ void FolderCopy::takeOver(Patient &patient)
 
     for (const auto &[from, to] : patient.files) {
         try {
-            const ChangeLock lock(to); // of scored events
+            const PatientLock lock(known);
             if (!lock)
-                fail(Refusal{formatText(Txt::PatientIsBusy, known.GetPUID()), true});
+                fail(lock.refusal());
             else if (!copyAside(to, g_ExtReplaced))
                 fail(Txt::AccessToFileIsDenied, to);
             else if (to.endsWith(g_ExtManualEvents))

@@ -19,8 +19,9 @@ class FolderCopy
 public:
     FolderCopy(const QString &sourceRoot, const QString &targetRoot);
 
+    /// The patients as the user has seen them: one whose identifier is somebody else's by now is left out.
     /// False when nothing can be copied: the errors tell why, unless the user has stopped.
-    bool FindPatients(const std::vector<QString> &puids, const Progress &progress = {});
+    bool FindPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress = {});
     /// Decides for everybody before the first file is copied. The only step that asks.
     void ChooseTargets(const AskSamePatient &ask);
     /// Patients new to the target are copied whole or not at all when the user stops.
@@ -41,6 +42,7 @@ private:
         QString puid;
         std::optional<CPUIDIdentity> identity; ///< nothing when nobody knows whose folder it is
         CopyTarget target = {};
+        std::optional<CPUIDIdentity> known = {}; ///< the patient of the target to whom he is added
         State state = State::LeftOut;
         bool isDamaged = false;                       ///< his record in the source
         bool differs = false;                         ///< his record in the target, or one of the files
@@ -48,10 +50,10 @@ private:
     };
 
     void chooseIdentifiers();
-    std::optional<QString> folderFor(const Patient &patient);
-    bool isStill(const std::optional<CPUIDIdentity> &person, const CSLDataPatient &record);
+    bool makeFolder(const CSLDataPatient &target, std::optional<ChangeLock> &lock);
+    bool isStill(const std::optional<CPUIDIdentity> &person, CSLDataPatient &record);
     void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
-    bool mergeRecord(Patient &patient, const CSLDataPatient &source);
+    bool mergeRecord(Patient &patient, const CSLDataPatient &source, CSLDataPatient &target);
     std::optional<Refusal> replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
     void listCopied(const Progress &progress);
     void settleDevices();

@@ -4,9 +4,12 @@
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/text_comparison.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <array>
@@ -57,6 +60,38 @@ bool makeFolder(const QString &folder)
                                                                : FileError::Cause::Denied,
                         QString::fromStdString(error.message()));
     return isMade;
+}
+
+bool isCutOffBeginning(const QString &folder)
+{
+    const QString puid = QFileInfo(folder).fileName().chopped(g_PatientFolderSuffix.size());
+    // Some disks keep what was being written under the name of its file and six characters.
+    const QRegularExpression left(
+        QRegularExpression::anchoredPattern(QRegularExpression::escape(puid) + R"(\.(kv3|kv[13]\.\w{6}))"),
+        QRegularExpression::CaseInsensitiveOption);
+    const auto entries = entriesOf(folder);
+    return entries &&
+           std::ranges::all_of(*entries,
+                               [&](const FolderEntry &entry) {
+                                   return !entry.isFolder && left.match(entry.name).hasMatch();
+                               }) &&
+           !QFile(folder + '/' + puid + g_ExtPatientFile).open(QIODevice::ReadOnly); // the listing can be old
+}
+
+bool isFolderTaken(const QString &root, const QString &puid)
+{
+    const QString folder = puid + g_PatientFolderSuffix;
+    const auto entries = entriesOf(root);
+    return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
+        return isSameIgnoringCase(entry.name, folder) &&
+               !(entry.name == folder && isCutOffBeginning(root + '/' + folder));
+    });
+}
+
+bool makePatientFolder(const QString &folder)
+{
+    return makeFolder(folder) ||
+           (isCutOffBeginning(folder) && QDir(folder).removeRecursively() && makeFolder(folder));
 }
 
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName)

@@ -20,6 +20,15 @@ std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder);
 /// listings are. Throws FileError.
 bool makeFolder(const QString &folder);
 
+/// Whether a patient's folder holds at most a companion file: his making was cut off, unless somebody has his
+/// lock.
+bool isCutOffBeginning(const QString &folder);
+/// Whether anybody has the folder of that identifier, ignoring case.
+bool isFolderTaken(const QString &root, const QString &puid);
+/// Makes the folder of a new patient, in the place of a beginning that was cut off. Call it with his lock,
+/// and keep that until his record is there. False when the folder is another's. Throws FileError.
+bool makePatientFolder(const QString &folder);
+
 struct PatientInFolder {
     QString puid; ///< without the mark of a deleted patient
     FileStamp file;

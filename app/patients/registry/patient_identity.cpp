@@ -10,6 +10,7 @@ CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
 {
     CPUIDIdentity identity{patient.GetPUID(),      patient.info.firstName, patient.info.lastName,
                            patient.info.birthDate, patient.info.home.town, {}};
+    identity.folder = patient.person().folder;
     patient.GetCurrentDevice(identity.deviceType, identity.serialNumber);
     return identity;
 }
@@ -20,6 +21,11 @@ CurrentDevice CPUIDIdentity::deviceOfDamaged(const CSLDataPatient &patient) cons
     return {deviceType, serialNumber,
             written.isValid() ? CMyOleDateTime::fromUnixTime(written.toSecsSinceEpoch())
                               : CMyOleDateTime::null()};
+}
+
+KnownPerson CPUIDIdentity::person() const
+{
+    return {lastName, firstName, birthDate, folder};
 }
 
 bool CPUIDIdentity::hasBirthDate() const

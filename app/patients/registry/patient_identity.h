@@ -8,6 +8,7 @@
 
 class CSLDataPatient;
 struct CurrentDevice;
+struct KnownPerson;
 
 /// One patient as the registry knows him: enough to list him and to find him by his device.
 class CPUIDIdentity
@@ -18,12 +19,14 @@ public:
     QString town;
     QString serialNumber; ///< of the current device
     DeviceType deviceType = DeviceType::None;
+    std::uint64_t folder = 0; ///< its inode, once his record has been read: the stored list lacks it
 
     static CPUIDIdentity of(const CSLDataPatient &patient);
 
     /// The device of a patient whose damaged file no longer tells it: he had it when that was written.
     CurrentDevice deviceOfDamaged(const CSLDataPatient &patient) const;
 
+    KnownPerson person() const;
     /// False for all dates that stand for "not given", 1 January 1900 among them.
     bool hasBirthDate() const;
     /// "last name , first name"

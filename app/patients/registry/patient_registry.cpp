@@ -163,6 +163,8 @@ CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
         refuse(progress, {formatText(Txt::AccessToFileIsDenied, m_root)});
         return Match::Failed;
     }
+    if (!found->patients.empty()) // also where no list can be written
+        rememberPatientRoot(m_root);
     const std::size_t places = std::max(maxIdentities, m_identities.size());
     m_isOverfull = found->patients.size() > places;
     const bool hasNewOnes = std::min(found->patients.size(), places) > m_identities.size();
@@ -212,6 +214,7 @@ int CPUIDFinder::Save()
     m_changed.clear();
     m_stored = bytes;
     m_stamp = RegistryFile::stampOf(listFile());
+    rememberPatientRoot(m_root);
     return 0;
 }
 
@@ -293,15 +296,10 @@ std::optional<CPUIDIdentity> CPUIDFinder::FindBySerialNumber(const QString &seri
 
 bool CPUIDFinder::IsTaken(const QString &puid) const
 {
-    if (FindByPUID(puid))
-        return true;
-    const auto entries = entriesOf(m_root);
-    return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
-        return isSameIgnoringCase(entry.name, puid + g_PatientFolderSuffix);
-    });
+    return FindByPUID(puid) || isFolderTaken(m_root, puid);
 }
 
-std::optional<QString> CPUIDFinder::GetNewPUID() const
+std::optional<QString> CPUIDFinder::GetNewPUID(const QString &refused) const
 {
     if (!CanWriteListFile(true))
         return std::nullopt;
@@ -309,7 +307,7 @@ std::optional<QString> CPUIDFinder::GetNewPUID() const
     if (!entries)
         return std::nullopt;
 
-    quint64 highest = 0;
+    quint64 highest = numberIn(refused);
     for (const CPUIDIdentity &identity : m_identities)
         highest = std::max(highest, numberIn(identity.puid));
     for (const FolderEntry &entry : *entries) {

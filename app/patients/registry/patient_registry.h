@@ -75,11 +75,13 @@ public:
     std::optional<CPUIDIdentity> FindBySerialNumber(const QString &serialNumber) const;
 
     /// Whether a patient is listed or has a folder under this identifier, ignoring case. A folder without a
-    /// readable patient file counts: a new patient must not be put into it.
+    /// readable patient file counts: a new patient must not be put into it. A beginning that was cut off does
+    /// not.
     bool IsTaken(const QString &puid) const;
     /// The next free identifier of the form PAT00000001; nothing when the list cannot be written, which the
-    /// user is told, or when the root cannot be read.
-    std::optional<QString> GetNewPUID() const;
+    /// user is told, or when the root cannot be read. One that was `refused` is not proposed again, though
+    /// the listing of a network disk may lack it.
+    std::optional<QString> GetNewPUID(const QString &refused = {}) const;
     /// Whether a patient's folder and files can be named after it. An empty text passes: ask for that first.
     static bool IsValidFolderName(const QString &puid);
     static bool isTooLong(const QString &puid); ///< for a folder's name

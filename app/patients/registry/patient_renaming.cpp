@@ -91,33 +91,39 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid)
 {
-    return !tryRenamePatientFolder(root, oldPuid, newPuid);
+    return !tryRenamePatientFolder(CSLDataPatient(oldPuid, root), newPuid);
 }
 
-std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
-                                              const QString &newPuid,
+std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, const QString &newPuid,
                                               const ChangeLock::KeepWaiting &keepWaiting)
 {
-    const auto oldFolder = safeChild(root, oldPuid + g_PatientFolderSuffix);
-    const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
-    const Refusal denied{formatText(Txt::AccessToFileIsDenied, oldFolder.value_or(root))};
-    const auto entries = entriesOf(root);
-    if (!oldFolder || !newFolder || !entries || holds(*entries, newPuid + g_PatientFolderSuffix))
-        return denied;
-
-    const ChangeLock lock(*oldFolder, keepWaiting);
+    const PatientLock lock(patient, keepWaiting);
     if (!lock)
-        return patientIsBusy(oldPuid, lock);
+        return lock.refusal();
+    const QString root = patient.patientRoot(), folder = patient.folder();
+    const auto newFolder = safeChild(root, newPuid + g_PatientFolderSuffix);
+    const Refusal denied{formatText(Txt::AccessToFileIsDenied, folder)};
+    if (!newFolder || isFolderTaken(root, newPuid))
+        return denied;
+    const ChangeLock newLock(*newFolder, keepWaiting); // somebody may be making a patient there
+    if (!newLock)
+        return patientIsBusy(newPuid, newLock);
+    if (isCutOffBeginning(*newFolder))
+        QDir(*newFolder).removeRecursively();
     Renames renames;
-    if (!renames.rename(*oldFolder, *newFolder) || !renameFiles(renames, *newFolder, oldPuid, newPuid))
+    if (!renames.rename(folder, *newFolder) || !renameFiles(renames, *newFolder, patient.GetPUID(), newPuid))
         return denied;
     renames.keep();
     return std::nullopt;
 }
 
-std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid,
+std::optional<Refusal> DeletePatientFolder(const CSLDataPatient &patient,
                                            const ChangeLock::KeepWaiting &keepWaiting)
 {
+    const PatientLock lock(patient, keepWaiting);
+    if (!lock)
+        return lock.refusal();
+    const QString root = patient.patientRoot(), puid = patient.GetPUID();
     const Refusal failed{text(Txt::OperationFailed)};
     const auto entries = entriesOf(root);
     if (!entries)
@@ -130,18 +136,32 @@ std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &p
     QString free = puid;
     for (int number = 2; isTaken(free); ++number)
         free = puid + '-' + QString::number(number);
-    if (free != puid)
-        if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, puid, free, keepWaiting))
-            return refusal;
-    CSLDataPatient patient(free, root);
-    std::optional<Refusal> busy;
-    if (const ChangeLock lock(patient.folder(), keepWaiting); !lock)
-        busy = patientIsBusy(puid, lock);
-    if (!busy && patient.MarkAsDeleted())
-        return std::nullopt;
-    if (free != puid)
-        RenamePatientFolder(root, free, puid);
-    return busy.value_or(failed);
+    // One renaming, so that he is never anywhere under an identifier that nobody has given him.
+    const QString deleted = root + g_DeletedPatientPrefix + free + g_PatientFolderSuffix;
+    Renames renames;
+    if (!renames.rename(patient.folder(), deleted) ||
+        (free != puid && !renameFiles(renames, deleted, puid, free)))
+        return failed;
+    renames.keep();
+    return std::nullopt;
+}
+
+bool FinishDeletion(const QString &root, const QString &folderName,
+                    const ChangeLock::KeepWaiting &keepWaiting)
+{
+    const QString puid =
+                      folderName.sliced(g_DeletedPatientPrefix.size()).chopped(g_PatientFolderSuffix.size()),
+                  formerPuid = puid.section('-', 0, -2), folder = root + '/' + folderName;
+    const auto formerFolder = safeChild(root, formerPuid + g_PatientFolderSuffix);
+    const auto entries = entriesOf(folder);
+    if (formerPuid.isEmpty() || !formerFolder || !entries || !holds(*entries, formerPuid + g_ExtPatientFile))
+        return false;
+    const ChangeLock lock(*formerFolder, keepWaiting); // whoever deletes him has it
+    Renames renames;
+    if (!lock || !renameFiles(renames, folder, formerPuid, puid))
+        return false;
+    renames.keep();
+    return true;
 }
 
 FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,

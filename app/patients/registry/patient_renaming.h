@@ -16,15 +16,20 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 /// a folder of the new identifier exists, ignoring case, or something could not be renamed.
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
 
-/// The same for a caller who tells why.
-[[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const QString &root, const QString &oldPuid,
+/// The same for a caller who knows the patient and tells why. He keeps his identifier in `patient`.
+[[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient,
                                                             const QString &newPuid,
                                                             const ChangeLock::KeepWaiting &keepWaiting = {});
 
 /// Marks a patient's folder as deleted; a refusal, and nothing changed, when that is impossible. When a
 /// deleted patient has his identifier, he takes the next free one with him, as "1234-2".
-[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const QString &root, const QString &puid,
+[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const CSLDataPatient &patient,
                                                          const ChangeLock::KeepWaiting &keepWaiting = {});
+
+/// When the program ended during DeletePatientFolder(), the files still carry the former identifier: gives
+/// them that of their folder. False when there is nothing of that kind, or no end to it.
+bool FinishDeletion(const QString &root, const QString &folderName,
+                    const ChangeLock::KeepWaiting &keepWaiting = {});
 
 struct FinishedRenamings {
     bool hasFound = false;

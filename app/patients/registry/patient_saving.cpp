@@ -6,8 +6,6 @@
 #include "app/patients/registry/practitioner_files.h"
 #include "app/patients/registry/waiting.h"
 #include "common/foundation/files/app_folders.h"
-#include "common/foundation/patient/patient_record.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/texts.h"
 
@@ -37,21 +35,15 @@ std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &p
                                        const PatientChange &change,
                                        const ChangeLock::KeepWaiting &keepWaiting)
 {
-    const QString root = patient.patientRoot(), formerPuid = patient.GetPUID();
+    const QString formerPuid = patient.GetPUID();
     if (puid == formerPuid)
         return tryChangePatient(patient, change, keepWaiting);
-    CSLDataPatient now(formerPuid, root);
-    const bool isThere = now.Load(true) == 0 || now.isUnreadable();
-    if (!isThere || isSomebodyElse(patient.info, now.info))
-        return Refusal{whyPatientIsMissing(patient), false, true};
-    if (std::optional<Refusal> refusal = tryRenamePatientFolder(root, formerPuid, puid, keepWaiting))
+    if (std::optional<Refusal> refusal = tryRenamePatientFolder(patient, puid, keepWaiting))
         return refusal;
     patient.SetPUID(puid);
     std::optional<Refusal> refusal = tryChangePatient(patient, change, keepWaiting);
-    if (refusal) {
-        RenamePatientFolder(root, puid, formerPuid);
+    if (refusal && !tryRenamePatientFolder(patient, formerPuid))
         patient.SetPUID(formerPuid);
-    }
     return refusal;
 }
 
@@ -60,25 +52,30 @@ std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &p
 std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress)
 {
     CPUIDFinder registry(patient.patientRoot());
+    std::optional<ChangeLock> lock; // without it, others take a folder without a record for one left behind
     std::optional<Refusal> refusal;
     bool isFolderMade = false;
-    const auto fail = [&](const QString &sentence) {
-        refusal = Refusal{sentence};
+    const auto fail = [&](const Refusal &reason) {
+        refusal = reason;
         return false;
     };
+    const Refusal taken{.sentence = text(Txt::NumberAlreadyExists), .isTaken = true};
     const auto add = [&] {
         if (registry.IsTaken(patient.GetPUID())) // somebody at another computer was faster
-            return fail(text(Txt::NumberAlreadyExists));
+            return fail(taken);
         if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
-            return fail(text(Txt::PatientsNumberLimitReached));
+            return fail({text(Txt::PatientsNumberLimitReached)});
+        lock.emplace(patient.folder(), waitingWith(progress));
+        if (!*lock)
+            return fail(patientIsBusy(patient.GetPUID(), *lock));
         try {
-            isFolderMade = makeFolder(patient.folder());
+            isFolderMade = makePatientFolder(patient.folder());
             if (!isFolderMade) // by a computer that is still filling it: nobody has listed it yet
-                return fail(text(Txt::NumberAlreadyExists));
+                return fail(taken);
             patient.store();
             return true;
         } catch (const FileError &error) {
-            return fail(notWritten(error));
+            return fail({notWritten(error)});
         }
     };
     if (registry.Change(add, progress))
@@ -92,14 +89,11 @@ std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::
                                             const ChangeLock::KeepWaiting &keepWaiting)
 {
     const QString file = damaged.patientFile();
-    const ChangeLock lock(damaged.folder(), keepWaiting);
+    PatientLock lock(damaged, keepWaiting);
     if (!lock)
-        return patientIsBusy(damaged.GetPUID(), lock);
-    CSLDataPatient now(damaged.GetPUID(), damaged.patientRoot());
-    if (now.Load(true) == 0)
+        return lock.refusal();
+    if (!lock.stored().isUnreadable())
         return std::nullopt;
-    if (!now.isUnreadable())
-        return Refusal{whyPatientIsMissing(damaged)};
     try {
         if (!damaged.isUnreadable() || !damaged.setAsideDamagedFile())
             return Refusal{accessDenied(file)};
@@ -117,7 +111,7 @@ PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress)
     if (!storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
         return {false, accessDenied(AppFolders::inHome("PRT"))};
     const std::optional<Refusal> refusal = TryAddPatient(patient, progress);
-    return refusal ? PatientSaving{false, *refusal} : PatientSaving{true, {}};
+    return refusal ? PatientSaving{false, *refusal, refusal->isTaken} : PatientSaving{true, {}};
 }
 
 PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit, const Progress &progress)

@@ -23,7 +23,8 @@
 
 struct PatientSaving {
     bool isSaved = false;
-    QString message; ///< for the user, if there is anything to say; he may also be saved with one
+    QString message;      ///< for the user, if there is anything to say; he may also be saved with one
+    bool isTaken = false; ///< not saved, because somebody else has the identifier
 };
 
 // Practitioners who are new or changed are also kept for other patients.

@@ -2,8 +2,10 @@
 
 #include "common/foundation/files/file_stamp.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSet>
 
 #include <mutex>
 #include <thread>
@@ -19,6 +21,8 @@ using Steady = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds step{20}; // between two attempts
 /// A server can refuse a name for a moment while the former file of that name is being removed.
 constexpr int mostFailures = 25;
+
+thread_local QSet<QString> heldHere; // lock files of this thread
 
 std::mutex patienceMutex;
 ChangeLock::Patience currentPatience;
@@ -46,15 +50,23 @@ void ChangeLock::setPatience(const Patience &patience)
 }
 
 ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting)
-    : m_file(path + ".lock"), m_touching([this](PausableWorker &worker) { touch(worker); })
+    : m_file(QDir::cleanPath(path) + ".lock"), m_touching([this](PausableWorker &worker) { touch(worker); })
 {
     // By its age a lock file would be judged with the clocks of two computers.
     m_file.setStaleLockTime(0);
     const bool canBeMade = QFileInfo(QFileInfo(path).path()).isWritable();
-    m_isRefused = canBeMade && !waitForTurn(keepWaiting);
+    m_isRefused = canBeMade && !heldHere.contains(m_file.fileName()) && !waitForTurn(keepWaiting);
     m_hadOwner = m_hadOwner && m_file.isLocked(); // else he stays there, however often one asks
-    if (m_file.isLocked())
+    if (m_file.isLocked()) {
+        heldHere.insert(m_file.fileName());
         m_touching.start();
+    }
+}
+
+ChangeLock::~ChangeLock()
+{
+    if (m_file.isLocked())
+        heldHere.remove(m_file.fileName());
 }
 
 void ChangeLock::touch(PausableWorker &worker)

@@ -9,7 +9,8 @@
 
 /// Held from reading a shared file to writing it back, so that two programs do not do both at once. Keep it
 /// for moments only, and never while the user is asked: others wait, and are refused in the end. A lock that
-/// its owner no longer touches was left behind, and goes to the next one.
+/// its owner no longer touches was left behind, and goes to the next one. The thread that has it gets it
+/// again at once: what it does meanwhile may ask for it, too.
 class ChangeLock
 {
 public:
@@ -23,6 +24,7 @@ public:
     /// Waits for its turn. Where no lock file can be made beside `path` it goes on without: the write that
     /// follows meets the same obstacle, and tells of it.
     explicit ChangeLock(const QString &path, const KeepWaiting &keepWaiting = {});
+    ~ChangeLock();
 
     /// False when somebody else has kept it all the time: the file is not to be written.
     explicit operator bool() const { return !m_isRefused; }

@@ -11,14 +11,14 @@ public:
     PendingFile(const QString &path, QByteArrayView bytes);
 
     void write(QByteArrayView bytes);
+    /// The long part of commit(), which needs no more than a moment then.
+    void putOnDisk();
     /// A change of name is safe only when the folder is on the disk, too. Whoever writes many files into one
     /// may leave that for the end, to syncFolder().
     enum class Folder { Sync, Leave };
     void commit(Folder folder = Folder::Sync);
 
 private:
-    void putOnDisk();
-
     QSaveFile m_file;
     bool m_isOnDisk = true; ///< all that was written
 };

@@ -78,13 +78,12 @@ void writeWholeFile(const QString &path, QByteArrayView bytes)
     PendingFile(path, bytes).commit();
 }
 
-bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn)
+bool copyContent(const QString &from, PendingFile &copy, const std::function<bool()> &goesOn)
 {
     constexpr qint64 chunkSize = 256 * 1024;
     QFile source(from);
     if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly))
         throw notOpened(source);
-    PendingFile copy(to);
     while (!source.atEnd()) {
         if (!goesOn())
             return false;
@@ -93,6 +92,15 @@ bool copyWholeFile(const QString &from, const QString &to, const std::function<b
             throw FileError(from, FileError::Cause::Other, source.errorString());
         copy.write(chunk);
     }
+    copy.putOnDisk();
+    return true;
+}
+
+bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn)
+{
+    PendingFile copy(to);
+    if (!copyContent(from, copy, goesOn))
+        return false;
     copy.commit(PendingFile::Folder::Leave);
     return true;
 }

@@ -6,6 +6,7 @@
 #include <functional>
 #include <stdexcept>
 
+class PendingFile;
 class QFile;
 
 /// A file that could not be opened, read or written. A failed write leaves the old file untouched.
@@ -38,6 +39,9 @@ bool haveSameContent(const QString &one, const QString &other);
 /// Writes beside the old file and renames over it when all bytes are on disk; throws FileError.
 void writeWholeFile(const QString &path, QByteArrayView bytes);
 
+/// Fills `copy` with what a file holds, and leaves its commit() to the caller. False when `goesOn` has ended
+/// it; throws the FileError of the one that failed.
+bool copyContent(const QString &from, PendingFile &copy, const std::function<bool()> &goesOn);
 /// Writes a copy as writeWholeFile() does, but leaves syncFolder() to the caller. False when `goesOn` has
 /// ended it; throws the FileError of the one that failed.
 bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn);

@@ -1,9 +1,7 @@
 #include "common/foundation/patient/patient_change.h"
 
 #include "common/foundation/files/stored_file.h"
-#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
-#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
 
@@ -12,40 +10,58 @@
 namespace
 {
 
-std::optional<Refusal> changeOnDisk(const CSLDataPatient &known, CSLDataPatient &stored,
-                                    const PatientChange &change, const ChangeLock::KeepWaiting &keepWaiting)
+/// `stored` has the identifier of `known`, and is loaded here.
+bool isStillHim(const CSLDataPatient &known, CSLDataPatient &stored)
 {
-    const auto gone = [&] { return Refusal{whyPatientIsMissing(stored), false, true}; };
-    if (stored.folder().isEmpty())
-        return gone();
-    const ChangeLock lock(stored.folder(), keepWaiting);
+    return !known.isMissing() && (stored.Load(true) == 0 || stored.isUnreadable()) &&
+           !isSomebodyElse(known.person(), stored.person());
+}
+
+std::optional<Refusal> changeOnDisk(CSLDataPatient &patient, const PatientChange &change,
+                                    const ChangeLock::KeepWaiting &keepWaiting)
+{
+    PatientLock lock(patient, keepWaiting);
     if (!lock)
-        return patientIsBusy(stored.GetPUID(), lock);
-    if (stored.Load(true) != 0)
-        return stored.isUnreadable() ? Refusal{formatText(Txt::UnableToOpenFile, stored.patientFile())}
-                                     : gone();
-    if (isSomebodyElse(known.info, stored.info))
-        return gone();
+        return lock.refusal();
+    CSLDataPatient &stored = lock.stored();
+    if (stored.isUnreadable())
+        return Refusal{formatText(Txt::UnableToOpenFile, stored.patientFile())};
     change(stored);
     try {
         stored.store();
-        return std::nullopt;
     } catch (const FileError &error) {
         return Refusal{notWritten(error)};
     }
+    patient = std::move(stored);
+    return std::nullopt;
 }
 
 } // namespace
 
+PatientLock::PatientLock(const CSLDataPatient &patient, const ChangeLock::KeepWaiting &keepWaiting)
+    : m_stored(patient.GetPUID(), patient.patientRoot())
+{
+    if (!m_stored.folder().isEmpty())
+        m_lock.emplace(m_stored.folder(), keepWaiting);
+    if (m_lock && !*m_lock)
+        m_refusal = patientIsBusy(patient.GetPUID(), *m_lock);
+    else if (!m_lock || !isStillHim(patient, m_stored))
+        m_refusal = patientHasGone(patient);
+}
+
+bool isFolderStillHis(const CSLDataPatient &patient)
+{
+    CSLDataPatient stored(patient.GetPUID(), patient.patientRoot());
+    return isStillHim(patient, stored);
+}
+
 std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
                                         const ChangeLock::KeepWaiting &keepWaiting)
 {
-    CSLDataPatient stored(patient.GetPUID(), patient.patientRoot());
-    if (std::optional<Refusal> refusal = changeOnDisk(patient, stored, change, keepWaiting))
+    const bool wasDamaged = patient.hadDamagedCompanion();
+    if (std::optional<Refusal> refusal = changeOnDisk(patient, change, keepWaiting))
         return refusal;
-    const bool isNews = stored.hadDamagedCompanion() && !patient.hadDamagedCompanion();
-    patient = std::move(stored);
-    if (isNews)
+    if (patient.hadDamagedCompanion() && !wasDamaged)
         Notifier::current().tell(
             formatText(Txt::UnableToOpenFile, XMLPatientFile::pathFor(patient.patientFile())));
     return std::nullopt;
@@ -61,12 +77,13 @@ bool changePatient(CSLDataPatient &patient, const PatientChange &change)
 
 Refusal patientIsBusy(const QString &puid, const ChangeLock &lock)
 {
-    return {lock.isStopped() ? QString() : formatText(Txt::PatientIsBusy, puid), true};
+    return {.sentence = lock.isStopped() ? QString() : formatText(Txt::PatientIsBusy, puid), .isBusy = true};
 }
 
-QString whyPatientIsMissing(const CSLDataPatient &patient)
+Refusal patientHasGone(const CSLDataPatient &patient)
 {
-    return isPatientRootReached(patient.patientRoot())
-               ? formatText(Txt::PatientHasGone, patient.GetPUID())
-               : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot()));
+    return {.sentence = isPatientRootReached(patient.patientRoot())
+                            ? formatText(Txt::PatientHasGone, patient.GetPUID())
+                            : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot())),
+            .isGone = true};
 }

@@ -1,22 +1,44 @@
 #pragma once
 
 #include "common/foundation/files/change_lock.h"
+#include "common/foundation/patient/patient_record.h"
 
 #include <QString>
 
 #include <functional>
 #include <optional>
 
-class CSLDataPatient;
-
 /// Why something was not saved. It reads as its sentence.
 struct Refusal {
-    QString sentence;    ///< for the user; empty when he has stopped it himself
-    bool isBusy = false; ///< another computer was working on it: the next attempt may succeed
-    bool isGone = false; ///< the patient, or the folder of all: what was just written there is out of reach
+    QString sentence;     ///< for the user; empty when he has stopped it himself
+    bool isBusy = false;  ///< another computer was working on it: the next attempt may succeed
+    bool isGone = false;  ///< the patient, or the folder of all: what was just written there is out of reach
+    bool isTaken = false; ///< somebody else has the identifier
 
     operator const QString &() const { return sentence; }
 };
+
+/// Held while something is written that goes by a patient's identifier, or by a path in his folder. He can
+/// have been given another identifier since he was loaded, and a newcomer his: it refuses unless the folder
+/// of the identifier is still his. Like every ChangeLock, it is for moments.
+class PatientLock
+{
+public:
+    explicit PatientLock(const CSLDataPatient &patient, const ChangeLock::KeepWaiting &keepWaiting = {});
+
+    explicit operator bool() const { return !m_refusal; }
+    const Refusal &refusal() const { return *m_refusal; }
+    /// His record as it is now; it may be damaged.
+    CSLDataPatient &stored() { return m_stored; }
+
+private:
+    CSLDataPatient m_stored;
+    std::optional<ChangeLock> m_lock;
+    std::optional<Refusal> m_refusal;
+};
+
+/// The same question where nothing is written.
+bool isFolderStillHis(const CSLDataPatient &patient);
 
 /// Sets what its caller owns (a note, the thresholds, the zones) in the record as it is on disk now. It asks
 /// the user nothing, and takes its values from elsewhere than that record's older copy:
@@ -37,5 +59,5 @@ bool changePatient(CSLDataPatient &patient, const PatientChange &change);
 /// Why nothing was done to a patient whose lock was not got. What the user has stopped needs no sentence.
 Refusal patientIsBusy(const QString &puid, const ChangeLock &lock);
 
-/// The sentence for a patient whose file is missing: he has gone, or the folder of all patients has.
-QString whyPatientIsMissing(const CSLDataPatient &patient);
+/// For a patient whose folder is no longer his, or missing: he has gone, or the folder of all patients has.
+Refusal patientHasGone(const CSLDataPatient &patient);

@@ -1,6 +1,7 @@
 #include "common/foundation/patient/patient_record.h"
 
 #include "common/foundation/files/change_lock.h"
+#include "common/foundation/files/file_stamp.h"
 #include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
@@ -38,8 +39,14 @@ QString CSLDataPatient::patientFile() const
     return pathIgnoringCase(safeChild(folder(), fileIdentifier() + g_ExtPatientFile).value_or(QString()));
 }
 
+KnownPerson CSLDataPatient::person() const
+{
+    return {info.lastName, info.firstName, info.birthDate, m_folder, m_wasOnDisk && !m_unreadable};
+}
+
 int CSLDataPatient::Load(bool silent)
 {
+    m_folder = FileStamp::of(folder()).inode;
     const QString path = patientFile();
     const auto tell = [&](const QString &file) {
         if (!silent)
@@ -116,6 +123,8 @@ void CSLDataPatient::store()
     newRecord.commit();
     m_missing = false;
     m_wasOnDisk = true;
+    if (m_folder == 0)
+        m_folder = FileStamp::of(folder()).inode;
 }
 
 void CSLDataPatient::Serialize(Archive &archive)

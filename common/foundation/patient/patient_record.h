@@ -7,6 +7,7 @@
 #include "common/foundation/patient/patient_companion.h"
 #include "common/foundation/patient/patient_info.h"
 #include "common/foundation/patient/physician.h"
+#include "common/foundation/patient/same_person.h"
 
 #include <QString>
 
@@ -34,6 +35,7 @@ public:
     const QString &patientRoot() const { return m_root; }
     QString folder() const;      ///< without a separator at its end
     QString patientFile() const; ///< the ".kv1" file
+    KnownPerson person() const;  ///< with the folder in which he was found, or which was made for him
 
     /// 0 or -1. A file that is missing is no error to speak of; one that is damaged is told unless `silent`,
     /// and so is a damaged or locked companion, without which the record is loaded all the same.
@@ -46,6 +48,8 @@ public:
     /// The same; throws FileError.
     void store();
     void Serialize(Archive &archive);
+    /// Load() has found nobody: who is there later is another.
+    bool isMissing() const { return m_missing; }
     /// The file was there but could not be read.
     bool isUnreadable() const { return m_unreadable; }
     /// The record was loaded without what its companion held.
@@ -59,7 +63,8 @@ public:
     /// Keeps the damaged patient file under another name, so that the record can be saved again.
     bool setAsideDamagedFile();
     /// Renames the folder; false, and nothing changed, when that is impossible, as it is while another
-    /// deleted patient has the identifier.
+    /// deleted patient has the identifier. The program deletes by `DeletePatientFolder`
+    /// (app/patients/registry/patient_renaming.h).
     bool MarkAsDeleted();
     /// Empty when there is no photo.
     QString GetPatientPhotoFileName() const;
@@ -121,5 +126,6 @@ private:
     AnalyzeParameters m_thresholds;
     bool m_unreadable = false, m_missing = false;
     bool m_wasOnDisk = false; ///< so a folder that is missing has been deleted or renamed since
+    std::uint64_t m_folder = 0; ///< its inode
     XMLPatientFile::Found m_companion = XMLPatientFile::Found::Nothing;
 };

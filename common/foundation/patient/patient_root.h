@@ -13,7 +13,8 @@ inline constexpr QLatin1StringView g_PatientListFile("puidlist.kv0");
 /// rememberPatientRoot().
 bool isPatientRootReached(const QString &root);
 
-/// The list of patients has been read there. Only the folder that the profile names is remembered.
+/// The list of patients has been read or made there, or patients have been seen. Only the folder that the
+/// profile names is remembered.
 void rememberPatientRoot(const QString &root);
 
 /// The user has chosen this folder: whatever it holds is right. False when the profile cannot be written.

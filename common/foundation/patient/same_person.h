@@ -1,27 +1,26 @@
 #pragma once
 
-#include "common/foundation/texts/text_comparison.h"
 #include "common/foundation/values/date_time.h"
 
-/// 1 January 1900 stands for "not given", like no date at all.
-inline bool isBirthDateGiven(const CMyOleDateTime &date)
-{
-    return date.isValid() && date.value() > 0 && date.GetTruncate('d') != CMyOleDateTime(1900, 1, 1, 0, 0, 0);
-}
+#include <QString>
 
-/// Whether an identifier has passed to another person, as it can when its patient is given another one. A
-/// corrected name or date alone makes nobody a stranger, nor does a name that was "<Undefined>", or the hour
-/// that older records keep with the date. For everything that tells names and birth date.
-template <typename Before, typename Now>
-bool isSomebodyElse(const Before &before, const Now &now)
-{
-    const auto isGiven = [](const QString &name) { return !name.isEmpty() && !name.startsWith('<'); };
-    const auto contradict = [&](const QString &one, const QString &other) {
-        return isGiven(one) && isGiven(other) && !isSameIgnoringCase(one, other);
-    };
-    if (!contradict(before.lastName, now.lastName))
-        return false;
-    return isBirthDateGiven(before.birthDate) && isBirthDateGiven(now.birthDate)
-               ? before.birthDate.GetTruncate('d') != now.birthDate.GetTruncate('d')
-               : contradict(before.firstName, now.firstName);
-}
+#include <cstdint>
+
+/// 1 January 1900 stands for "not given", like no date at all.
+bool isBirthDateGiven(const CMyOleDateTime &date);
+
+/// What tells one person from another.
+struct KnownPerson {
+    QString lastName, firstName;
+    CMyOleDateTime birthDate;
+    /// The inode of his folder: it goes with him when he is given another identifier or deleted, and a
+    /// newcomer has a new one. The device is no part of it: a share can get another one each time it is
+    /// mounted. 0 for who was chosen from a list, which does not tell it.
+    std::uint64_t folder = 0;
+    bool isRead = true; ///< false: his record has not been read or is damaged, so that only his folder tells
+};
+
+/// Whether an identifier has passed to another person, as it can when its patient is given another one. In
+/// the same folder corrections make nobody a stranger; in another one, a single entry does: father and son
+/// can bear one name, and who was made by a download has no birth date.
+bool isSomebodyElse(const KnownPerson &before, const KnownPerson &now);

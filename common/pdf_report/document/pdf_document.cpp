@@ -200,7 +200,10 @@ void CPDFDocument::Close()
         turnTo(page);
         drawBottomMargin(footer);
     }
-    PdfFile::write(m_path, packPatiently());
+    const QByteArray bytes = packPatiently();
+    if (m_mayWrite && !m_mayWrite())
+        throw PdfGivenUp();
+    PdfFile::write(m_path, bytes);
 }
 
 /// All pages are packed in one go, which takes seconds for thousands of them.

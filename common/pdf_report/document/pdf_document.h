@@ -52,6 +52,8 @@ public:
     /// Asked before each page that is added, and again and again while Close() works. After a false answer
     /// the call under way throws PdfGivenUp, and nothing is written.
     void askBetweenPages(std::function<bool()> goOn) { m_goOn = std::move(goOn); }
+    /// The same, asked once by Close(), right before the file is written.
+    void askBeforeWriting(std::function<bool()> mayWrite) { m_mayWrite = std::move(mayWrite); }
 
     /// With page 1. False when the file could not be written there; throws when the password of the options
     /// cannot be read.
@@ -98,7 +100,7 @@ private:
     QString m_path, m_version, m_header, m_footer;
     CTextBox m_footerStyle;
     CPDFPageSize m_defaultSize;
-    std::function<bool()> m_goOn;
+    std::function<bool()> m_goOn, m_mayWrite;
     std::vector<Page> m_pages;
     int m_current = 0;
 };

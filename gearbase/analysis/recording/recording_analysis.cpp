@@ -1,10 +1,8 @@
 #include "gearbase/analysis/recording/recording_analysis.h"
 
-#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_change.h"
-#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
@@ -239,11 +237,17 @@ void RecordingAnalysis::applyThresholds()
 
 bool RecordingAnalysis::runAutomaticAnalysis(const AlgoAdvParameters &parameters, const Detection &detect)
 {
-    if (!changeEvents([&] { return detect(parameters); }))
-        return false;
-    m_detection = parameters;
     const QString file = m_data->GetAlgoFileName();
-    const bool isSaved = m_detection.SaveInFile(file);
+    bool isSaved = false;
+    const auto analyse = [&] {
+        if (!detect(parameters))
+            return false;
+        m_detection = parameters;
+        isSaved = m_detection.SaveInFile(file);
+        return true;
+    };
+    if (!changeEvents(analyse))
+        return false;
     applyThresholds();
     if (!isSaved)
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, file));
@@ -331,9 +335,9 @@ bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
     while (isLoaded()) {
         {
             const HeldMessages messages; // others may score while the user reads them
-            const ChangeLock lock(m_data->GetManualEventPathFileName());
+            const PatientLock lock(*m_patient);
             if (!lock) {
-                Notifier::current().tell(formatText(Txt::PatientIsBusy, m_patient->GetPUID()));
+                Notifier::current().tell(lock.refusal());
                 return false;
             }
             if (eventsFileOf(*m_data) == m_eventsFile) {

@@ -369,6 +369,18 @@ TEST_F(MainWindow, ErasesADeviceOnlyAfterItsDataAreOnDisk)
     EXPECT_EQ(journal,
               QStringList({"device: gives the link back", "device: replaced", "manager: shown",
                            "manager: replaced", "analysis: shown", "analysis: file", "analysis: data"}));
+
+    // Prepared for the next patient: Return does not give his nights to the former one.
+    DeviceDescription prepared = usedDevice(8);
+    prepared.patientReference = "NEXT";
+    onNextBox([](QDialog &box) {
+        pressInNextBox("cancel");
+        QTest::keyClick(&box, Qt::Key_Return);
+    });
+    window->fileDownload({readDevice(prepared), [&] { filesWhenErased = -1; }});
+    settle();
+    EXPECT_EQ(dataFiles(), 1);
+    EXPECT_EQ(filesWhenErased, 1);
 }
 
 TEST_F(MainWindow, ErasesNothingForAViewThatHasGone)

@@ -1,120 +1,14 @@
-#include "app/patients/filing/download_filing.h"
-#include "app/shell/application.h"
-#include "app/shell/main_window.h"
-#include "common/controls/lists/paged_list.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_root.h"
-#include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/app/shell/station.h"
 #include "tests/support/locked_elsewhere.h"
-#include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
-#include <QAbstractButton>
-#include <QLineEdit>
-#include <QPlainTextEdit>
-#include <QTest>
-#include <gtest/gtest.h>
-
 namespace
 {
-
-using Deed = std::function<void()>;
-
-/// Files with the patient who is named, after something has happened while the question was open.
-class Choosing : public FilingQuestions
-{
-public:
-    Choosing(QString puid, Deed meanwhile) : m_puid(std::move(puid)), m_meanwhile(std::move(meanwhile)) {}
-
-    bool belongsToHolder(const CPUIDIdentity &) override { return m_puid.isEmpty(); }
-    Answer choosePatient(const std::vector<CPUIDIdentity> &) override
-    {
-        m_meanwhile();
-        return {m_puid.isEmpty() ? Choice::Cancel : Choice::ExistingPatient, std::exchange(m_puid, {})};
-    }
-    bool enterNewPatient(NewPatient &) override { return false; }
-    void tell(const QString &, const QString &, const QString &) override {}
-    void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
-
-private:
-    QString m_puid;
-    Deed m_meanwhile;
-};
-
-/// One program with its real pages, showing the list.
-class Station
-{
-public:
-    explicit Station(const QString &root)
-    {
-        m_program.setPatientRoot(root);
-        m_window.showAsBefore();
-        QCoreApplication::processEvents();
-        show(Page::PatientList);
-    }
-
-    void show(Page page) { m_window.showPatientManager(page); }
-    void select(const QString &puid) { m_window.document().LoadPatient(puid); }
-    void type(const char *field, const QString &typed)
-    {
-        auto *edit = m_window.findChild<QLineEdit *>(field);
-        ASSERT_TRUE(edit) << field;
-        edit->selectAll();
-        QTest::keyClicks(edit, typed);
-    }
-    void pressSave() { QTest::mouseClick(m_window.findChild<QWidget *>("save"), Qt::LeftButton); }
-    void edit(
-        const QString &puid, const char *field, const QString &typed, const Deed &meanwhile = [] {})
-    {
-        select(puid);
-        show(Page::EditPatient);
-        type(field, typed);
-        meanwhile();
-        pressInNextBox("ok");
-        pressSave();
-    }
-    void remove(const Deed &meanwhile = [] {})
-    {
-        onNextBox([&](QDialog &box) {
-            meanwhile();
-            box.findChild<QAbstractButton *>("ok")->click();
-        });
-        m_window.findChild<QAbstractButton *>("deletePatient")->click();
-    }
-    void note(
-        const QString &typed, const Deed &meanwhile = [] {})
-    {
-        onNextBox([&](QDialog &box) {
-            box.findChild<QPlainTextEdit *>("free")->appendPlainText(typed);
-            meanwhile();
-            box.accept();
-        });
-        m_window.editNotes();
-    }
-    /// Without an identifier: with the holder of the device.
-    FilingResult file(
-        const QByteArray &device, const QString &puid, const Deed &meanwhile = [] {})
-    {
-        Choosing questions(puid, meanwhile);
-        return ImportDownload(m_window.document(), readDevice(usedDevice(2, device)), questions);
-    }
-    QString listed() const
-    {
-        QStringList names;
-        for (const CSmartList2Row &row : m_window.findChild<CSmartList2Ctrl *>("patients")->rows())
-            names += row.GetCell(0)->GetCellStr();
-        return names.join(' ');
-    }
-
-    QString marked() const { return m_window.findChild<CSmartList2Ctrl *>("patients")->GetSelectedRowID(); }
-
-private:
-    CKVOMainApp m_program;
-    CMainFrame m_window{m_program};
-};
 
 /// Two programs on a root with P1, whom A has selected, and P2, who holds the device OLD.
 class SharedRoot : public testing::Test
@@ -316,6 +210,26 @@ TEST_F(SharedRoot, WritesNothingWhileTheFolderIsAway)
         pressInNextBox("ok"); // what was typed may be lost
         a->show(Page::PatientList);
         EXPECT_EQ(a->listed(), "Dupont Martin");
+    }
+}
+
+TEST_F(SharedRoot, BeginsNoNewListWhereAFolderIsMountedThatHadNone)
+{
+    for (const bool isListMade : {true, false}) {
+        startAgain();
+        ASSERT_TRUE(choosePatientRoot(root) && QFile::remove(root + "/puidlist.kv0"));
+        std::optional<LockedElsewhere> other;
+        if (!isListMade)
+            other.emplace(root + "/puidlist.kv0");
+        a->show(Page::PatientList);
+        EXPECT_EQ(a->listed(), "Dupont Martin");
+        other.reset();
+        ASSERT_TRUE(QDir(root).removeRecursively() && QDir().mkdir(root));
+
+        CKVOMainApp nextStart;
+        nextStart.start({"KVOMain"});
+        EXPECT_EQ(nextStart.patientRoot(), home.file("Patient"));
+        EXPECT_TRUE(contentOf(root).empty());
     }
 }
 

@@ -307,7 +307,7 @@ TEST_F(Analysis, AFailedPrintIsToldAndLeavesTheOldFileAndTheSelection)
              QDir().rename(home.file("away"), patient->folder());
              return printed;
          },
-         formatText(Txt::AccessToFileIsDenied, path)},
+         formatText(Txt::PatientHasGone, QString("P1"))},
         {[&] {
              int asked = 0;
              return view.printer().MakePDF({{Item::Statistics, {}, {}}}, [&] { return ++asked < 3; });
@@ -451,6 +451,7 @@ TEST_F(Analysis, TellsOfATextFileThatCannotBeWrittenAndKeepsNamesInTheFolder)
     patient->SetPUID("12:34*");
     const QString stem = patient->folder() + "/12_34_ - Analysis Compliance Report 20220601-20220607";
     QDir().mkpath(stem + ".txt");
+    patient->store();
     const Printed printed = print({Item::Statistics});
     EXPECT_EQ(printed.path, stem + ".pdf");
     EXPECT_TRUE(printed.failures.size() == 1 && printed.failures[0].contains(stem + ".txt"));

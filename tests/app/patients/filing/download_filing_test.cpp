@@ -27,11 +27,16 @@ const FilingQuestions::Answer toP1{FilingQuestions::Choice::ExistingPatient, "P1
 class Answers : public FilingQuestions
 {
 public:
-    bool belongsToHolder(const CPUIDIdentity &) override { return acceptsHolder; }
+    bool belongsToHolder(const CPUIDIdentity &, bool probably) override
+    {
+        expectsHolder = probably;
+        return acceptsHolder;
+    }
     Answer choosePatient(const std::vector<CPUIDIdentity> &) override { return next(choices, {}); }
     bool enterNewPatient(NewPatient &patient) override
     {
         const QString puid = next(identifiers, QString("(cancel)"));
+        offered += patient.puid;
         if (puid == "(cancel)")
             return false;
         if (puid != "(as proposed)")
@@ -55,6 +60,8 @@ public:
     }
 
     bool acceptsHolder = false;
+    std::optional<bool> expectsHolder; ///< the default of that question
+    QStringList offered;               ///< the identifiers in the dialog for a new patient
     std::deque<Answer> choices;
     std::deque<QString> identifiers;
     QString shown;
@@ -206,6 +213,37 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         EXPECT_EQ(deviceOf("P1") == "SIM0000123", puid == "P1" || device.serialNumber != "SIM0000123");
         EXPECT_EQ(holderOf("SIM0000123"), device.serialNumber == "SIM0000123" ? puid : "P1");
     }
+}
+
+TEST_F(DownloadFiling, OffersAFreeNumberAfterEachRefusal)
+{
+    makePatient(root, "P4", "Roux");
+    answers.choices = {toNewPatient};
+    answers.identifiers = {"(as proposed)", "PAT/1", "P4", "(as proposed)", "P3"};
+    answers.meanwhile = [this] { // another computer uses the first proposal
+        if (answers.offered.size() == 1)
+            makePatient(root, "PAT00000001", "Faster");
+    };
+    EXPECT_EQ(file(readDevice(usedDevice(3, "NEW"))), FilingResult::Filed);
+    EXPECT_EQ(answers.offered, QStringList({"PAT00000001", "PAT00000002", "PAT00000002", "P4", "P4"}));
+    EXPECT_EQ(answers.shown, "P3");
+}
+
+TEST_F(DownloadFiling, ExpectsAnotherPatientWhenTheDeviceWasPreparedForOne)
+{
+    DeviceDescription device = usedDevice(3), prepared = usedDevice(8);
+    prepared.patientReference = "NEXT";
+    answers.acceptsHolder = true;
+    ASSERT_EQ(file(readDevice(prepared)), FilingResult::Filed);
+    EXPECT_EQ(answers.expectsHolder, true) << "it was never read for him";
+    ASSERT_EQ(file(readDevice(device, {2024, 4, 2, 14, 5, 0})), FilingResult::Filed);
+    EXPECT_EQ(answers.expectsHolder, false);
+    document.ClearPatient();
+    answers.acceptsHolder = false;
+    const auto before = contentOf(root);
+    EXPECT_EQ(file(readDevice(usedDevice(4), {2024, 4, 3, 14, 5, 0})), FilingResult::Cancelled);
+    EXPECT_EQ(answers.expectsHolder, true);
+    EXPECT_EQ(contentOf(root), before);
 }
 
 TEST_F(DownloadFiling, NamesAnEarlierDownloadThatCannotBeRead)

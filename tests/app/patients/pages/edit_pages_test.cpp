@@ -186,6 +186,34 @@ TEST_F(PatientEditing, KeepsMeasuresInWholeUnitsAndRefusesWhatNobodyHas)
     }
 }
 
+TEST_F(PatientEditing, ProposesTheNextNumberWhenAnotherComputerHasUsedTheFirst)
+{
+    const auto enterElsewhere = [&](const char *puid) {
+        CSLDataPatient another(puid, root);
+        ASSERT_TRUE(SaveNewPatient(another).isSaved);
+    };
+    view.showPage(Page::NewPatient);
+    type("lastName", "Moreau");
+    enterElsewhere("PAT00000002");
+    EXPECT_EQ(save({"ok"}), QStringList(text(Txt::NumberAlreadyExists)));
+    EXPECT_EQ(typed("puid"), "PAT00000003");
+    makeFile(root + "/PAT00000003_KV/PAT00000003.kv1",
+             "being copied, and not yet in the listing of the disk");
+    {
+        const RememberedListing listing("PAT00000003_KV");
+        save();
+        EXPECT_EQ(told->messages(), std::vector{text(Txt::NumberAlreadyExists)});
+        EXPECT_EQ(typed("puid"), "PAT00000004");
+    }
+    type("puid", "M7");
+    enterElsewhere("M7");
+    save({"ok"});
+    EXPECT_EQ(typed("puid"), "M7") << "the user's own";
+    type("puid", "PAT00000004");
+    save();
+    EXPECT_EQ(stored("PAT00000004")->info.lastName, "Moreau");
+}
+
 TEST_F(PatientEditing, ChangesAPatientAndHisIdentifier)
 {
     makeFile(root + "/PAT00000001_KV/letter.txt");

@@ -118,7 +118,7 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
     ASSERT_TRUE(QDir(root).rename("PAT1_KV", "away"));
     pressInNextBox("ok");
     view.deletePatient();
-    EXPECT_EQ(told->messages(), std::vector{text(Txt::OperationFailed)});
+    EXPECT_EQ(told->messages(), std::vector{formatText(Txt::PatientHasGone, QString("PAT1"))});
     EXPECT_EQ(shell.document().patientId(), "PAT1");
     ASSERT_TRUE(QDir(root).rename("away", "PAT1_KV"));
 

@@ -37,12 +37,24 @@ protected:
         const auto before = contentOf(from);
         FolderCopy copy(from, to);
         asked = 0;
-        if (copy.FindPatients(puids, progress)) {
+        if (copy.FindPatients(listed(from, puids), progress)) {
             copy.ChooseTargets([&](const auto &, const auto &) { return ++asked, answer; });
             copy.CopyPatients(progress);
         }
         EXPECT_EQ(contentOf(from), before);
         return copy;
+    }
+
+    /// As the user chooses them from a list.
+    static std::vector<CPUIDIdentity> listed(const QString &root, const std::vector<QString> &puids)
+    {
+        const std::vector<CPUIDIdentity> all = CPUIDFinder::ListPatientsOfFolder(root).value();
+        std::vector<CPUIDIdentity> chosen;
+        for (const QString &puid : puids) {
+            const auto patient = std::ranges::find(all, puid, &CPUIDIdentity::puid);
+            chosen.push_back(patient == all.end() ? CPUIDIdentity{puid, {}, {}, {}, {}, {}} : *patient);
+        }
+        return chosen;
     }
 
     int asked = 0;
@@ -297,7 +309,7 @@ TEST_F(CopyingPatients, ListsWhatItHasChangedAlthoughAnotherComputerSavesTheList
                             },
                             {}};
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients({"P", "Q"}));
+    ASSERT_TRUE(copy.FindPatients(listed(source, {"P", "Q"})));
     copy.ChooseTargets({});
     copy.CopyPatients(progress);
     CPUIDFinder shown(target);
@@ -395,7 +407,7 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
     EXPECT_EQ(puidsOf(registry.identities()), "B D A");
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
-    EXPECT_FALSE(FolderCopy(source, source + "/").FindPatients({"A"}));
+    EXPECT_FALSE(FolderCopy(source, source + "/").FindPatients(listed(source, {"A"})));
 }
 
 TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
@@ -456,7 +468,7 @@ TEST_F(CopyingPatients, DoesNotBringBackWhoIsDeletedMeanwhile)
         ASSERT_TRUE(makePatient(root, "A", "Durand"));
     makeFile(source + "/A_KV/A_SDCard Data/S/1");
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients({"A"}));
+    ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
     copy.ChooseTargets({});
     const auto deleteHim = [&, steps = 0](std::size_t, std::size_t) mutable {
         if (++steps == 2)
@@ -493,7 +505,7 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
             before = contentOf(target + "/A_KV");
         };
         FolderCopy copy(source, target);
-        ASSERT_TRUE(copy.FindPatients({"A"}));
+        ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
         copy.ChooseTargets({});
         if (moment == DuringQuestions)
             giveToAnother();
@@ -513,7 +525,7 @@ TEST_F(CopyingPatients, PutsNobodyIntoAFolderThatAnotherComputerHasMadeMeanwhile
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     makeFile(source + "/A_KV/A_202401010000.kv2");
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients({"A"}));
+    ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
     copy.ChooseTargets({});
     ASSERT_TRUE(makePatient(target, "A", "Petit"));
     const auto before = contentOf(target + "/A_KV");

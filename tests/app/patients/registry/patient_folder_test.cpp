@@ -1,6 +1,9 @@
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
+#include "app/patients/registry/patient_saving.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/app/patients/registry/remembered_status.h"
+#include "tests/support/locked_elsewhere.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -44,6 +47,62 @@ TEST(PatientFolder, StaysAsItWasWhenAnythingIsInTheWayOfTheNewIdentifier)
         EXPECT_FALSE(RenamePatientFolder(root, "Old", newPuid)) << inTheWay;
         EXPECT_EQ(contentOf(home.path()), before) << inTheWay;
     }
+}
+
+TEST(PatientFolder, IsFreeAgainWhenTheMakingOfAPatientWasCutOff)
+{
+    const struct {
+        QStringList files;
+        bool isFree;
+    } cases[] = {{{}, true},
+                 {{"A.kv3"}, true},
+                 {{"A.kv3", "A.kv1.x7Zq1b"}, true},
+                 {{"A.kv1"}, false},
+                 {{"A.kv1.damaged"}, false},
+                 {{"A.kv3", "A_202401010000.kv2"}, false},
+                 {{"A_SDCard Data/S/1"}, false}};
+    for (const auto &[files, isFree] : cases) {
+        SCOPED_TRACE(files.join(' ').toStdString());
+        const TestHome home;
+        const QString root = home.file("patients");
+        QDir().mkpath(root + "/A_KV");
+        for (const QString &name : files)
+            makeFile(root + "/A_KV/" + name, "damaged");
+        const auto before = contentOf(root + "/A_KV");
+        CSLDataPatient patient("A", root);
+        EXPECT_EQ(CPUIDFinder(root).IsTaken("A"), !isFree);
+        std::optional<LockedElsewhere> other(root + "/A_KV"); // he is being made
+        EXPECT_TRUE(TryAddPatient(patient));
+        EXPECT_EQ(contentOf(root + "/A_KV"), before);
+        other.reset();
+        EXPECT_EQ(!TryAddPatient(patient), isFree);
+        EXPECT_EQ(contentOf(root + "/A_KV").size(), isFree ? 2U : before.size());
+
+        // The same for somebody who is given the identifier.
+        ASSERT_TRUE(!isFree || (QFile::remove(root + "/A_KV/A.kv1") && makePatient(root, "B", "Petit")));
+        EXPECT_EQ(RenamePatientFolder(root, "B", "A"), isFree);
+    }
+
+    const TestHome home;
+    makeFile(home.file("A_KV/A.kv1"));
+    const RememberedListing older("A.kv1");
+    CSLDataPatient patient("A", home.path());
+    EXPECT_TRUE(TryAddPatient(patient));
+    EXPECT_EQ(readWholeFile(home.file("A_KV/A.kv1")), "content");
+}
+
+TEST(PatientFolder, TakesTheFilesOfADeletedPatientAlongThoughTheProgramWasKilled)
+{
+    const TestHome home;
+    const QString root = home.file("patients");
+    for (const char *name : {"####1-1-2_KV/1-1.kv1", "####1-1-2_KV/1-1-2.kv3", "####1-1-2_KV/1-1_1.kv2",
+                             "####7_KV/7.kv1", "####8-2_KV/other", "1-1_KV/1-1.kv1"})
+        makeFile(root + '/' + name);
+    EXPECT_TRUE(FinishDeletion(root, "####1-1-2_KV"));
+    EXPECT_FALSE(FinishDeletion(root, "####8-2_KV"));
+    EXPECT_FALSE(FinishDeletion(root, "####7_KV"));
+    EXPECT_EQ(QDir(root + "/####1-1-2_KV").entryList(QDir::Files),
+              QStringList({"1-1-2.kv1", "1-1-2.kv3", "1-1-2_1.kv2"}));
 }
 
 TEST(PatientFolder, KeepsOnePhotoOfThePatient)

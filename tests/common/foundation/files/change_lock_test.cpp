@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <future>
 #include <thread>
 
 #include <sys/resource.h>
@@ -57,6 +58,21 @@ TEST(ChangeLock, IsNotTakenForAbandonedHoweverLongItIsHeld)
         const auto isTouched = [&] { return !(FileStamp::of(home.file("list.lock")) == before); };
         EXPECT_TRUE(QTest::qWaitFor(isTouched));
     }
+    ChangeLock::setPatience({});
+}
+
+TEST(ChangeLock, IsGotAgainOnlyByTheThreadThatHasIt)
+{
+    const TestHome home;
+    ChangeLock::setPatience({100ms, 10s});
+    const auto isGot = [&] { return static_cast<bool>(ChangeLock(home.file("list"))); };
+    const auto isGotElsewhere = [&] { return std::async(std::launch::async, isGot).get(); };
+    {
+        const ChangeLock lock(home.file("list"));
+        EXPECT_TRUE(isGot());
+        EXPECT_FALSE(isGotElsewhere()) << "although it was given back once";
+    }
+    EXPECT_TRUE(isGotElsewhere());
     ChangeLock::setPatience({});
 }
 

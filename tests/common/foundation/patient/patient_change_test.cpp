@@ -112,6 +112,15 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
     EXPECT_EQ(refusal->sentence, "") << "the user has stopped it himself";
 }
 
+TEST_F(PatientChanging, ReachesNobodyWhoCameAfterAPatientWasMissed)
+{
+    CSLDataPatient patient("P", home.path());
+    ASSERT_EQ(patient.Load(), -1);
+    saved();
+    EXPECT_FALSE(changePatient(patient, addNote));
+    EXPECT_EQ(notifier->messages(), std::vector{formatText(Txt::PatientHasGone, QString("P"))});
+}
+
 TEST_F(PatientChanging, TellsOnceOfACompanionDamagedMeanwhile)
 {
     CSLDataPatient patient = saved();
@@ -124,28 +133,37 @@ TEST_F(PatientChanging, TellsOnceOfACompanionDamagedMeanwhile)
 
 TEST(SamePerson, StaysHimselfWhenHisEntriesAreCorrected)
 {
-    struct Person {
-        QString lastName, firstName;
-        CMyOleDateTime birthDate;
-    };
     const CMyOleDateTime born(1960, 5, 17, 0, 0, 0), bornAtNoon(1960, 5, 17, 12, 0, 0),
         corrected(1960, 5, 27, 0, 0, 0), notGiven(1900, 1, 1, 0, 0, 0), none = CMyOleDateTime::null();
     const struct {
         const char *name;
-        Person before, now;
-        bool isSomebodyElse;
+        KnownPerson before, now;
+        bool isSomebodyElse, inAnotherFolder;
     } cases[] = {
-        {"married", {"Dupont", "Marie", born}, {"Martin", "Marie", born}, false},
-        {"married, by an older program", {"Dupont", "Marie", born}, {"Martin", "Marie", bornAtNoon}, false},
-        {"married, no date", {"Dupont", "Marie", none}, {"Martin", "MARIE", notGiven}, false},
-        {"names exchanged", {"Marie", "Dupont", born}, {"Dupont", "Marie", born}, false},
-        {"date corrected", {"Dupont", "Marie", born}, {"dupont", "Marie", corrected}, false},
-        {"first name and date", {"Dupont", "Mari", none}, {"Dupont", "Marie", born}, false},
-        {"entered later", {"", "", none}, {"Dupont", "Marie", born}, false},
-        {"entered later, older record", {"X", "<Undefined>", none}, {"Dupont", "Marie", born}, false},
-        {"another", {"Dupont", "Marie", born}, {"Petit", "Marie", corrected}, true},
-        {"another, no date", {"Dupont", "Marie", born}, {"Petit", "Anne", none}, true},
+        {"married", {"Dupont", "Marie", born}, {"Martin", "Marie", born}, false, true},
+        {"married, by an older program",
+         {"Dupont", "Marie", born},
+         {"Martin", "Marie", bornAtNoon},
+         false,
+         true},
+        {"married, no date", {"Dupont", "Marie", none}, {"Martin", "MARIE", notGiven}, false, true},
+        {"names exchanged", {"Marie", "Dupont", born}, {"Dupont", "Marie", born}, false, true},
+        {"date corrected", {"Dupont", "Marie", born}, {"dupont", "Marie", corrected}, false, true},
+        {"first name and date", {"Dupont", "Mari", none}, {"Dupont", "Marie", born}, false, true},
+        {"entered later", {"", "", none}, {"Dupont", "Marie", born}, false, true},
+        {"entered later, older record", {"X", "<Undefined>", none}, {"Dupont", "Marie", born}, false, true},
+        {"another", {"Dupont", "Marie", born}, {"Petit", "Marie", corrected}, true, true},
+        {"another, no date", {"Dupont", "Marie", born}, {"Petit", "Anne", none}, true, true},
+        {"nothing has changed", {"Dupont", "Marie", born}, {"DUPONT", "Marie", bornAtNoon}, false, false},
+        {"never given", {"Dupont", "<Undefined>", none}, {"Dupont", "", notGiven}, false, false},
     };
-    for (const auto &c : cases)
-        EXPECT_EQ(isSomebodyElse(c.before, c.now), c.isSomebodyElse) << c.name;
+    const auto in = [](std::uint64_t folder, KnownPerson person) {
+        person.folder = folder;
+        return person;
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(isSomebodyElse(in(1, c.before), in(1, c.now)), c.isSomebodyElse) << c.name;
+        EXPECT_EQ(isSomebodyElse(in(1, c.before), in(2, c.now)), c.inAnotherFolder) << c.name;
+        EXPECT_EQ(isSomebodyElse(c.before, in(2, c.now)), c.inAnotherFolder) << c.name << ", from a list";
+    }
 }
