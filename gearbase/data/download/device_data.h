@@ -223,7 +223,7 @@ public:
     const std::vector<Event> &ramps() const { return m_ramps; }
     /// Finds the "mask disconnected" periods outside the excluded zones.
     void ParseIn01();
-    bool isMaskOffAt(float time) const; ///< in one of them
+    bool isMaskOffAt(float time) const; ///< in one of them, or while a zone excludes it
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.

@@ -96,15 +96,15 @@ void CKestoBaseData::DoEvtConnectionWithDesat(const AlgoAdvParameters &parameter
     m_modified = true;
 }
 
-/// What a person scored stays; of two automatic events the earlier one does. Those shown on the saturation
-/// and on the snoring channel accompany others.
+/// What a person scored stays; of two automatic events the earlier one does. Asynchronies, and those shown on
+/// the saturation and on the snoring channel, accompany others.
 void CKestoBaseData::FilterEventOverLap()
 {
     const std::uint8_t saturation = displayChannel(ChannelSpec::GetSPOCH_Name()),
                        snoring = displayChannel(ChannelSpec::GetSNGCH_Name());
     const auto accompanies = [&](const Event &event) { // the places of channels differ between recordings
-        return event.IsDesaturation() || event.displayChannel == saturation ||
-               event.displayChannel == snoring;
+        return event.IsDesaturation() || event.eventClass == EventClass::Asynchrony ||
+               event.displayChannel == saturation || event.displayChannel == snoring;
     };
     std::vector<Event> manual, kept;
     std::ranges::copy_if(m_events, std::back_inserter(manual), [&](const Event &event) {

@@ -3,6 +3,7 @@
 #include "gearbase/data/recording/channel_set.h"
 #include "gearbase/data/recording/desaturations.h"
 #include "gearbase/data/recording/device_marks.h"
+#include "gearbase/data/recording/mask_off.h"
 #include "gearbase/data/recording/signal_tools.h"
 
 #include <algorithm>
@@ -13,6 +14,11 @@ namespace
 {
 
 constexpr EventClass rampClass{19};
+
+QLatin1StringView maskChannel(DeviceType type)
+{
+    return isBilevel(type) ? ChannelSpec::GetMSKDiscCH_Name() : ChannelSpec::GetNSDCH_Name();
+}
 
 bool isMaskOffPeriod(const Event &event)
 {
@@ -112,72 +118,51 @@ bool CKestoBaseData::BuildRespEventFromDeviceDETsignals()
 
 void CKestoBaseData::ParseIn01()
 {
-    constexpr int shortest = 120; // seconds
+    constexpr int lastWholeByte = 10700; // later versions keep the state in one bit
     removeEvents(isMaskOffPeriod);
     m_maskOffDuration = CMyOleDateTimeSpan();
-    const bool isOfBilevel = isBilevel(m_deviceType);
-    ChannelSpec *mask = isOfBilevel ? channel(ChannelSpec::GetMSKDiscCH_Name()) : m_channels->GetNSDChannel();
+    ChannelSpec *mask = channel(maskChannel(m_deviceType));
     if (!mask)
         return;
-    Event period;
-    period.type = EventType::Other;
-    period.eventClass = EventClass::MaskDisconnected;
-    period.origin = EventOrigin::Pc;
-    period.displayChannel = displayChannel(
-        channel(ChannelSpec::GetLeakCH_Name()) ? QString(ChannelSpec::GetLeakCH_Name()) : mask->GetName());
-    std::vector<Event> periods;
-    int length = 0, seconds = 0; // samples of the open period; time in all periods
-    const auto close = [&](std::size_t end, int samples) {
-        if (samples / mask->rate() >= shortest) {
-            period.start =
-                static_cast<float>(end - static_cast<std::size_t>(length)) / static_cast<float>(mask->rate());
-            period.duration = static_cast<float>(samples) / static_cast<float>(mask->rate());
-            periods.push_back(period);
-            seconds += samples / mask->rate();
-        }
-        length = 0;
-    };
-
-    constexpr int lastWholeByte = 10700; // later versions keep the state in one bit
     const std::int32_t stateBits = firmwareOf2700().value_or(0) > lastWholeByte ? 1 : -1;
-    const auto isMissing = [&](std::int32_t state) {
-        return state == -1 || (isOfBilevel && state == CChannelSpecManager::CHANDEFVALUE);
-    };
-    mask->BuildResultBuffer();
     const ChannelSpec::Samples &states = mask->GetDataSignal();
+    const std::vector<std::uint8_t> lost = FillZIBuffer(states.size(), mask->rate(), true, false);
+    mask->BuildResultBuffer();
     ChannelSpec::Samples &marks = mask->GetDataResult();
-    auto zone = m_zones.begin();
-    std::uint32_t zoneStart = UINT32_MAX, zoneEnd = UINT32_MAX;
-    const auto readZone = [&] {
-        zoneStart = zoneEnd = UINT32_MAX;
-        if (zone != m_zones.end())
-            zone->GetStartEndPoint(mask->rate(), zoneStart, zoneEnd);
-    };
-    readZone();
     for (std::size_t i = 0; i < states.size(); ++i) {
-        while (i >= zoneEnd) {
-            ++zone;
-            readZone();
-        }
-        if (i > zoneStart || isMissing(states[i])) {
-            close(i, length);
-        } else if ((states[i] & stateBits) != 0) {
-            marks[i] = DeviceMarks::maskOff;
-            ++length;
-        } else {
-            marks[i] = DeviceMarks::maskOn;
-            close(i, length > 0 ? length + 1 : 0); // the device reports the end one sample late
-        }
+        // The filling of lost data is also a state that automatic devices may write.
+        const bool isFilled =
+            states[i] == CChannelSpecManager::CHANDEFVALUE && (lost[i] || isBilevel(m_deviceType));
+        if (states[i] != -1 && !isFilled)
+            marks[i] = (states[i] & stateBits) != 0 ? DeviceMarks::maskOff : DeviceMarks::maskOn;
     }
-    close(states.size(), length);
+
+    std::vector<Event> periods = findMaskOff(marks, lost, mask->rate(), m_zones);
+    int seconds = 0; // in all of them
+    for (Event &period : periods) {
+        period.origin = EventOrigin::Pc;
+        period.displayChannel =
+            displayChannel(channel(ChannelSpec::GetLeakCH_Name()) ? QString(ChannelSpec::GetLeakCH_Name())
+                                                                  : mask->GetName());
+        seconds += static_cast<int>(period.duration);
+    }
     addEvents(std::move(periods));
     m_maskOffDuration = CMyOleDateTimeSpan(0, 0, (seconds + 59) / 60, 0);
 }
 
 bool CKestoBaseData::isMaskOffAt(float time) const
 {
-    return std::ranges::any_of(
-        m_events, [&](const Event &event) { return isMaskOffPeriod(event) && event.IsOver(time); });
+    int index = -1;
+    Event zone;
+    if (!GetZIindex(time, index, zone))
+        return std::ranges::any_of(
+            m_events, [&](const Event &event) { return isMaskOffPeriod(event) && event.IsOver(time); });
+    const ChannelSpec *mask = GetChannelMgr().GetChannel(maskChannel(m_deviceType));
+    if (!mask)
+        return false;
+    const ChannelSpec::Samples &marks = mask->GetDataResult();
+    const auto sample = static_cast<std::size_t>(time * static_cast<float>(mask->rate()));
+    return sample < marks.size() && marks[sample] == DeviceMarks::maskOff;
 }
 
 void CKestoBaseData::BuildRespiratoryRateSignal(int channelIndex)

@@ -11,6 +11,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 struct EVENT_DATA;
@@ -94,8 +95,11 @@ public:
     static void setCalculatorFactory(CalculatorFactory factory);
 
     // Recordings: automatic detection
-    /// Asks first. False when it was refused or the signals are not ready.
+    /// False, and nothing changes, when the signals are not ready, or when breaths that it needs are lost,
+    /// which it tells.
     bool DoAutoAnalysis(const AlgoAdvParameters &parameters);
+    /// From when to when the flow or the device's marks of the breaths are incomplete in the analysed time.
+    std::optional<Period> lostBreaths() const;
     void RUNIFLDetector(const AlgoAdvParameters &parameters);
     /// Writes how the latest analysis told obstructive from central apnoeas.
     bool SaveDebugdata(const QString &suffix) const;

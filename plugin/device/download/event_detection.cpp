@@ -1,4 +1,7 @@
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/notifier.h"
+#include "common/foundation/texts/texts.h"
+#include "gearbase/data/download/analysed_samples.h"
 #include "gearbase/data/recording/channel_set.h"
 #include "gearbase/data/recording/signal_tools.h"
 #include "plugin/device/download/download_data.h"
@@ -38,9 +41,7 @@ bool isWithoutMask(const CKestoBaseData &data, const Event &event)
     const ChannelSpec *marks = data.GetChannelMgr().GetChannel(ChannelSpec::GetMSKDiscCH_Name());
     const float middle = event.start + event.duration / 2;
     return (marks && marks->GetValueAtTime(middle) == CChannelSpecManager::DET_HIGH_LEVEL) ||
-           std::ranges::any_of(data.GetAllEvents(), [&](const Event &other) {
-               return other.eventClass == EventClass::MaskDisconnected && other.IsOver(middle);
-           });
+           data.isMaskOffAt(middle);
 }
 
 } // namespace
@@ -49,6 +50,13 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
 {
     if (!IsPVarnDataReady())
         return false;
+    const bool needsBreaths = parameters.getAPNDetector() != 0 || parameters.getHYPDetector() != 0;
+    if (const std::optional<Period> lost = needsBreaths ? lostBreaths() : std::nullopt) {
+        const QString pattern = text(Txt::DateTimePattern);
+        Notifier::current().tell(
+            formatText(Txt::BreathsAreIncomplete, lost->first.Format(pattern), lost->second.Format(pattern)));
+        return false;
+    }
     BreathCycleOnFlow(parameters);
     THO_ABDDetector(parameters);
     if (parameters.getAPNDetector() != 0) {
@@ -71,6 +79,35 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
     SaveEvtsToDisk();
     SetModifiedFlag(true);
     return true;
+}
+
+std::optional<CKestoBaseData::Period> CKestoAutoData::lostBreaths() const
+{
+    constexpr int noMatter = 60; // seconds: the files of a recording may begin and end some blocks apart
+    const CChannelSpecManager &channels = GetChannelMgr();
+    const ChannelSpec *flow = channels.GetChannel(ChannelSpec::GetFlowCH_Name()),
+                      *marks = channels.GetChannel(ChannelSpec::GetDETCh_Name());
+    const auto isRecorded = [](const ChannelSpec *signal, int second) {
+        const auto sample = static_cast<std::size_t>(signal ? second * signal->rate() : 0);
+        return signal && sample < signal->sampleCount() && isMeasured(signal->GetDataSignal()[sample]);
+    };
+    const auto isZoneOfRecorder = [&](int second) { // they may not be among the excluded ones yet
+        const auto isOver = [&](const Event &zone) { return zone.IsOver(static_cast<float>(second)); };
+        return std::ranges::any_of(channels.GetIZList(), isOver);
+    };
+    const std::vector<std::uint8_t> excluded =
+        timeNotAnalysed(static_cast<std::size_t>(GetRecordDuration()), 1, false);
+    std::vector<int> lost;
+    for (int second = 0; second < GetRecordDuration(); ++second)
+        if (!excluded[static_cast<std::size_t>(second)] &&
+            !(isRecorded(flow, second) && isRecorded(marks, second)) && !isZoneOfRecorder(second))
+            lost.push_back(second);
+    if (std::ssize(lost) <= noMatter)
+        return {};
+    const auto timeOf = [&](int second) {
+        return GetStartRecordTime() + CMyOleDateTimeSpan::fromSeconds(second);
+    };
+    return Period(timeOf(lost.front()), timeOf(lost.back() + 1));
 }
 
 void CKestoAutoData::BreathCycleOnFlow(const AlgoAdvParameters &)

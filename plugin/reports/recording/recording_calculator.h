@@ -169,4 +169,5 @@ private:
     EventFigures m_events;
     Figure m_pressurePercentile;
     bool m_isScored = false;
+    bool m_hasScoredBreathing = false; ///< by an analysis that had all breaths, or by hand
 };

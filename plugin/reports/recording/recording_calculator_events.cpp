@@ -58,6 +58,15 @@ std::optional<int> meanOver(const ChannelSpec *channel, float start, float durat
     return count > 0 ? std::optional(static_cast<int>(sum / count)) : std::nullopt;
 }
 
+/// Apnoeas or hypopnoeas.
+bool isScoredByHand(const CKestoBaseData &recording)
+{
+    return std::ranges::any_of(recording.GetAllEvents(), [](const Event &event) {
+        return event.origin == EventOrigin::Manual &&
+               (event.eventClass == EventClass::Apnoea || event.eventClass == EventClass::Hypopnoea);
+    });
+}
+
 QString indexText(int count, Figure coefficient, bool withUnit)
 {
     if (!coefficient)
@@ -81,6 +90,7 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
                       counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.maximum) + 1, 0);
     m_recording.SortEventOnPosition();
     m_isScored = m_recording.isScored();
+    m_hasScoredBreathing = m_isScored && (!m_recording.lostBreaths() || isScoredByHand(m_recording));
     CKestoOxyReportSrcCalculator::EventAnalysis();
 }
 
@@ -170,11 +180,13 @@ Figure CKestoAutoOxyReportSrcCalculator::scoredPerHour(int count) const
 Figure CKestoAutoOxyReportSrcCalculator::GetPositionIndexCoef(POSITION_FILTER key) const
 {
     double seconds = m_signals.positionSeconds[key];
+    if (!m_hasScoredBreathing)
+        return {};
     if (key == AllPositions && seconds == 0)
         return scoredPerHour(1);
     if (key == AllPositions)
         seconds = m_analysedSeconds; // as the report prints it
-    return m_isScored && seconds > 0 ? Figure(3600 / seconds) : Figure();
+    return seconds > 0 ? Figure(3600 / seconds) : Figure();
 }
 
 const std::array<CFloatStatPres, 9> &
@@ -284,7 +296,7 @@ QString CKestoAutoOxyReportSrcCalculator::GetHypTotString() const
 QString CKestoAutoOxyReportSrcCalculator::GetDesatLinkedString(EventClass eventClass,
                                                                EventSubClass subClass) const
 {
-    if (!m_isScored)
+    if (!m_hasScoredBreathing)
         return g_NoValueText;
     const auto linked = m_events.withDesaturation.find(EventType::Respiratory);
     if (linked == m_events.withDesaturation.end())

@@ -162,13 +162,47 @@ TEST(DeviceSignals, MaskDisconnections)
         std::vector<std::pair<float, float>> periods;
         int minutes;
         QString version{};
-        float zone = -1; ///< where an excluded zone of 50 s starts
+        std::vector<Event> zones{};
     };
+    const auto zone = [](float start, float end, int eventClass = 0) {
+        return scoredEvent(static_cast<EventClass>(eventClass), EventOrigin::Manual, start, end - start);
+    };
+    constexpr int pause = 17, damage = 18;
     const Case cases[] = {
         {"one sample short", drawn(count, {{100, 1298, 1}}), {}, 0},
         {"two minutes", drawn(count, {{100, 1299, 1}}), {{10.F, 120.F}}, 2},
         {"to the end", drawn(count, {{1700, 3000, 2}}), {{170.F, 130.F}}, 3},
-        {"cut by an excluded zone", drawn(count, {{0, 3000, 1}}), {{0.F, 200.1F}}, 4, {}, 200},
+        {"cut by an excluded zone",
+         drawn(count, {{0, 3000, 1}}),
+         {{0.F, 200.1F}, {250.F, 50.F}},
+         5,
+         {},
+         {zone(200, 250)}},
+        {"short, also with what is excluded", drawn(count, {{1000, 2100, 1}}), {}, 0, {}, {zone(150, 200)}},
+        {"excluded but for its first and its last sample",
+         drawn(count, {{1000, 2500, 1}}),
+         {},
+         0,
+         {},
+         {zone(100, 250)}},
+        {"around a damaged block",
+         drawn(count, {{1000, 2200, 1}, {1400, 1500, -1}}),
+         {{100.F, 40.F}, {150.F, 70.1F}},
+         2,
+         {},
+         {zone(140, 150, damage)}},
+        {"begun while blocks were lost",
+         drawn(count, {{1000, 2200, 255}, {2200, 2300, 1}}),
+         {{220.F, 10.1F}},
+         1,
+         {},
+         {zone(100, 220, damage)}},
+        {"before and after a pause of the recorder",
+         drawn(count, {{500, 1500, 1}, {1500, 1600, 255}, {1600, 2600, 1}}),
+         {},
+         0,
+         {},
+         {zone(150, 160, pause)}},
         {"only the lowest bit counts", drawn(count, {{0, 1500, 2}}), {}, 0, "VER:S010701"},
         {"ended by lost data", drawn(count, {{100, 1300, 1}, {1300, 3000, -1}}), {{10.F, 120.F}}, 2},
         {"off for a moment before it", drawn(count, {{1000, 1050, 1}, {1050, 3000, -1}}), {}, 0},
@@ -177,7 +211,7 @@ TEST(DeviceSignals, MaskDisconnections)
     for (const Case &c : cases) {
         MarkedRecording recording({{"NSD", c.state}});
         recording.SetSoftwareVersion(c.version);
-        recording.SaveZI(-1, 50, c.zone);
+        recording.AppendZIList(c.zones, true);
         for (int pass = 0; pass < 2; ++pass) {
             recording.ParseIn01();
             recording.BuildRespEventFromDeviceDETsignals();
@@ -301,12 +335,13 @@ TEST(DeviceSignals, OverlappingEvents)
         {event(automatic, 10, 20), event(automatic, 15, 5, 1), event(automatic, 20, 20), // the first stays
          event(automatic, 100, 20), event(manual, 110, 20), event(manual, 115, 20),      // both manual ones
          event(device, 200, 20), event(automatic, 210, 20), event(manual, 220, 5, 1),    // all
-         event(automatic, 230, 5)});                                                     // touches only
+         event(automatic, 230, 5),                                                       // touches only
+         scoredEvent(EventClass::Asynchrony, manual, 5, 300)});                          // accompanies them
     recording.FilterEventOverLap();
     std::vector<float> starts;
     for (const Event &left : recording.GetAllEvents())
         starts.push_back(left.start);
-    EXPECT_EQ(starts, (std::vector<float>{10, 15, 110, 115, 200, 210, 220, 230}));
+    EXPECT_EQ(starts, (std::vector<float>{5, 10, 15, 110, 115, 200, 210, 220, 230}));
 }
 
 TEST(DeviceSignals, PeriodsThatTouchDoNotIntersect)

@@ -2,6 +2,7 @@
 #include "plugin/device/download/download_data.h"
 #include "tests/support/drawn_recording.h"
 #include "tests/support/filed_recordings.h"
+#include "tests/support/recording_notifier.h"
 
 #include <gtest/gtest.h>
 
@@ -282,13 +283,49 @@ TEST_F(AutomaticAnalysis, FindsEventsOnceAndKeepsThem)
     EXPECT_EQ(recording->GetAllEvents(), kept);
 }
 
-TEST_F(AutomaticAnalysis, FindsNoEventsWithoutTheMarksOfTheDevice)
+TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
 {
-    ASSERT_TRUE(filed.file({.blocks = 60, .channels = {{"FLW"}, {"POS"}}, .apnoeas = {{100, 30}}}));
-    Recording recording;
-    ASSERT_TRUE(filed.open(recording));
-    ASSERT_TRUE(recording.ProcessHDData(thresholds()));
-    EXPECT_EQ(analyse(recording), std::vector<Scored>());
+    struct Case {
+        const char *name;
+        std::vector<RecordedChannel> channels; ///< beside the position
+        const char *lostFrom;                  ///< empty: it runs
+        Event excluded{};
+    };
+    const auto fromHalf = scoredEvent(EventClass::None, EventOrigin::Manual, 300, 300);
+    const Case cases[] = {
+        {"no marks of the device", {{"FLW"}}, "22:30:00"},
+        {"no flow", {{"DET"}}, "22:30:00"},
+        {"the marks end half-way", {{"FLW"}, {"DET", 0, 30}}, "22:35:00"},
+        {"the flow begins half-way", {{"FLW", 30}, {"DET"}}, "22:30:00"},
+        {"what is lost is excluded", {{"FLW"}, {"DET", 0, 30}}, "", fromHalf},
+        {"a minute less of each", {{"FLW", 3}, {"DET", 0, 57}}, ""},
+    };
+    const auto told = RecordingNotifier::install();
+    for (const Case &c : cases) {
+        SCOPED_TRACE(c.name);
+        FiledRecordings own;
+        std::vector<RecordedChannel> channels = c.channels;
+        channels.push_back({"POS"});
+        ASSERT_TRUE(own.file({.blocks = 60, .channels = channels, .apnoeas = {{100, 30}}}));
+        Recording recording;
+        ASSERT_TRUE(own.open(recording) && recording.ProcessHDData(thresholds()));
+        recording.SaveZI(-1, c.excluded.duration, c.excluded.start);
+        recording.AddandSaveEvent(scoredEvent(EventClass::Apnoea, algorithm, 400, 20));
+        const std::vector<Event> before = recording.GetAllEvents();
+        const std::size_t messages = told->messages().size();
+        AlgoAdvParameters parameters;
+        EXPECT_EQ(recording.DoAutoAnalysis(parameters), *c.lostFrom == 0);
+        if (*c.lostFrom == 0)
+            continue;
+        EXPECT_EQ(recording.GetAllEvents(), before);
+        ASSERT_EQ(told->messages().size(), messages + 1);
+        EXPECT_TRUE(told->messages().back().contains(c.lostFrom)) << told->messages().back().toStdString();
+
+        parameters.setAPNDetector(0);
+        parameters.setHYPDetector(0);
+        EXPECT_TRUE(recording.DoAutoAnalysis(parameters)) << "desaturations need no breath";
+    }
+    RecordingNotifier::restore();
 }
 
 TEST_F(AutomaticAnalysis, BeltsTellTheKindOfAnApnoea)

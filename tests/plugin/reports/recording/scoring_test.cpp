@@ -1,0 +1,176 @@
+#include "plugin/reports/recording/recording_groups.h"
+#include "tests/plugin/reports/groups/written_report.h"
+#include "tests/support/recorded_patient.h"
+#include "tests/support/recording_notifier.h"
+#include "tests/support/simulation/sample_dice.h"
+#include "tests/support/simulation/sample_recordings.h"
+#include "tests/support/test_home.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+/// Seconds.
+struct Part {
+    int from = 0, to = 0;
+
+    bool contains(double second) const { return second >= from && second < to; }
+};
+
+/// A polygraphy of 40 minutes with four apnoeas, at 8 cmH2O with a leak of 12 l/min. For nine minutes the
+/// mask lies beside the pillow, where both read otherwise; a desaturation goes on when it is on again.
+RecorderCard polygraphy(Part lowSaturation = {})
+{
+    RecorderCard night{.blocks = 240,
+                       .channels = {},
+                       .apnoeas = {{200, 20}, {400, 20}, {600, 20}, {1600, 20}},
+                       .desaturations = {{1420, 40}}};
+    for (const char *code : {"FLW", "PRE", "LK", "DET", "NSD", "Y17", "SPO", "THO", "ABD", "POS"})
+        night.channels.push_back({code});
+    night.source = [=, breathing = night](const QString &code) -> RecorderCard::Signal {
+        constexpr Part maskOff{900, 1440};
+        static const std::map<QString, int> withoutMask{{"FLW", 100}, {"PRE", 12}, {"LK", 190},
+                                                        {"DET", 0},   {"NSD", 1},  {"Y17", 0x02}};
+        const auto off = withoutMask.find(code);
+        return [=](double second) {
+            if (code == "SPO" && lowSaturation.contains(second))
+                return 40;
+            return off != withoutMask.end() && maskOff.contains(second) ? off->second
+                                                                        : breathing.sample(code, second);
+        };
+    };
+    return night;
+}
+
+struct ScoredNight : TestHome, RecordedPatient {
+    explicit ScoredNight(DeviceType type, const RecorderCard &card = polygraphy())
+        : RecordedPatient(type, {card})
+    {
+        patient->GetAP().SetOxyAnalyzeParameters({.saturationZoneOn = 1, .saturationZone = 50});
+        EXPECT_FALSE(analysis->load());
+    }
+    bool analyse()
+    {
+        return analysis->runAutomaticAnalysis({}, [&](const auto &p) { return data->DoAutoAnalysis(p); });
+    }
+    std::string index() const
+    {
+        return figures().GetAHByPositionString(AllPositions, true).simplified().toStdString();
+    }
+    /// Both reports, but for the asynchronies.
+    std::string report() const
+    {
+        WrittenReport device, cordix;
+        UpdateReportContent(device.writer, cordix.writer, *analysis);
+        std::string text;
+        for (const WrittenReport *written : {&cordix, &device})
+            for (const ReportGroup &group : written->content.reportData().groups)
+                if (const QString title = group.title.section(" (", 0, 0); title != "Asynchrony events")
+                    text += title.toStdString() + '\n' + written->rows(title) + '\n';
+        return text;
+    }
+};
+
+} // namespace
+
+TEST(Scoring, AnEventByHandTakesThePlaceOfOtherReadingsOfTheSameBreaths)
+{
+    struct Case {
+        EventClass drawn; ///< over three of the four apnoeas, in 31 analysed minutes
+        const char *with, *removed;
+    };
+    const Case cases[] = {{EventClass::Apnoea, "3.9 evts/h (2)", "1.9 evts/h (1)"},
+                          {EventClass::Hypopnoea, "3.9 evts/h (2)", "1.9 evts/h (1)"},
+                          {EventClass::Asynchrony, "7.7 evts/h (4)", "7.7 evts/h (4)"}};
+    ScoredNight night(DeviceType::Bilevel2720);
+    ASSERT_TRUE(night.analyse());
+    const std::string before = night.report();
+    ASSERT_EQ(night.index(), "7.7 evts/h (4)");
+    for (const Case &c : cases) {
+        SCOPED_TRACE(static_cast<int>(c.drawn));
+        night.analysis->addEvent(c.drawn, EventSubClass::None, night.data->GetChannelIndex("FLW"), 190, 600);
+        EXPECT_EQ(night.index(), c.with);
+        EXPECT_EQ(night.report() == before, c.drawn == EventClass::Asynchrony);
+        night.analysis->removeEvent(
+            *std::ranges::find(night.data->GetAllEvents(), EventOrigin::Manual, &Event::origin));
+        EXPECT_EQ(night.index(), c.removed);
+        EXPECT_TRUE(night.analyse());
+        EXPECT_EQ(night.report(), before);
+    }
+}
+
+TEST(Scoring, WhatAZoneLeavesOfTheTimeWithTheMaskOffEntersNoFigure)
+{
+    enum class Zone { ByHand, LowSaturation, DamagedBlocks, LostBlocks };
+    struct Case {
+        const char *name;
+        Part excluded;
+        int analysedSeconds;
+    };
+    const Case cases[] = {{"its beginning", {840, 1380}, 1800},
+                          {"its end", {960, 1440}, 1860},
+                          {"its middle", {960, 1380}, 1860},
+                          {"all of it", {840, 1500}, 1740}};
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
+        for (const Zone zone : {Zone::ByHand, Zone::LowSaturation, Zone::DamagedBlocks, Zone::LostBlocks})
+            for (const Case &c : cases) {
+                SCOPED_TRACE(testing::Message() << c.name << ", zone " << static_cast<int>(zone) << ", type "
+                                                << static_cast<int>(type));
+                RecorderCard card = polygraphy(zone == Zone::LowSaturation ? c.excluded : Part());
+                for (RecordedChannel &channel : card.channels)
+                    for (int block = c.excluded.from / 10; block < c.excluded.to / 10; ++block)
+                        if (zone == Zone::LostBlocks)
+                            channel.missingBlocks.insert(block);
+                        else if (zone == Zone::DamagedBlocks)
+                            channel.badBlocks.insert(block);
+                ScoredNight night(type, card);
+                if (zone == Zone::ByHand)
+                    night.analysis->addZone(static_cast<float>(c.excluded.from),
+                                            static_cast<float>(c.excluded.to - c.excluded.from));
+                EXPECT_TRUE(night.analyse());
+                const CKestoAutoOxyReportSrcCalculator &figures = night.figures();
+                EXPECT_EQ(figures.GetAnalysisDuration().GetTotalSeconds(), c.analysedSeconds);
+                EXPECT_EQ(figures.GetPressure().minimum, 80);
+                EXPECT_EQ(figures.GetLeak().maximum, 20);
+                EXPECT_EQ(figures.GetAHTotCpt(), 4);
+                EXPECT_TRUE(zone != Zone::ByHand || figures.GetNbDesat() == 0);
+                EXPECT_EQ(figures.GetCDXEvtDurations(ScoredKind::CentralApnoea)[AllPositions].count, 4);
+            }
+}
+
+TEST(Scoring, WithoutTheDevicesMarksOfTheBreathsThereIsAnIndexByHandAlone)
+{
+    constexpr DeviceType types[] = {DeviceType::Auto2700, DeviceType::Bilevel2710, DeviceType::Auto2730,
+                                    DeviceType::Bilevel2720};
+    const auto told = RecordingNotifier::install();
+    for (int seed = 0; seed < 20; ++seed) {
+        SCOPED_TRACE(seed);
+        Dice dice(seed);
+        DeviceDescription device;
+        device.type = types[seed % 4];
+        device.serialNumber = RecorderCard().serialNumber.toLatin1();
+        TherapySession session{.start = {2024, 3, 5, 22, 30, 0}, .minutes = {}};
+        for (int i = 0; i < 30; ++i) {
+            TherapyMinute &minute = session.minutes.emplace_back();
+            (dice.happens(0.5) ? minute.apnoeaSeconds : minute.hypopnoeaSeconds) =
+                dice.happens(0.5) ? dice.from(11, 30) : 0;
+        }
+        RecorderCard card = sampleRecording(device, session, Sensors::Polygraph).card;
+        const auto marks = std::ranges::find(card.channels, "DET", &RecordedChannel::code);
+        if (dice.happens(0.5))
+            marks->blocks = card.blocks / 2;
+        else
+            card.channels.erase(marks);
+
+        ScoredNight night(device.type, card);
+        // What an analysis found that did not look whether the marks are there.
+        night.data->AddandSaveEvent(scoredEvent(EventClass::Apnoea, EventOrigin::Algorithm, 100, 15));
+        EXPECT_FALSE(night.analyse());
+        EXPECT_EQ(std::ssize(told->messages()), seed + 1);
+        EXPECT_EQ(night.index(), "--");
+        night.analysis->addEvent(EventClass::Hypopnoea, EventSubClass::None, 0, 300, 15);
+        EXPECT_NE(night.index(), "--");
+    }
+    RecordingNotifier::restore();
+}
