@@ -134,7 +134,6 @@ CPatientContactInfoEdit::CPatientContactInfoEdit(PatientContact contact, const Q
     form->setAutoFillBackground(false);
     viewport()->setAutoFillBackground(false);
     setFocusPolicy(Qt::NoFocus);
-    setFocusProxy(m_ring.front());
 }
 
 // Sections
@@ -519,10 +518,12 @@ std::optional<BodyMeasure> CPatientContactInfoEdit::wrongMeasure() const
 
 std::optional<CPatientContactInfoEdit::LimitedField> CPatientContactInfoEdit::overfilledField() const
 {
-    for (const Entry &entry : m_entries)
-        if (const int limit = entry.field.limit;
-            limit > 0 && entry.isChanged() && entry.read().trimmed().size() > limit)
-            return entry.field;
+    for (const Entry &entry : m_entries) {
+        // A longer text that came from elsewhere can be corrected without being cut.
+        const int limit = std::max(entry.field.limit, static_cast<int>(entry.shown.trimmed().size()));
+        if (entry.field.limit > 0 && entry.isChanged() && entry.read().trimmed().size() > limit)
+            return LimitedField{entry.field.name, limit};
+    }
     return std::nullopt;
 }
 

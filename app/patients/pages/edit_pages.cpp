@@ -53,7 +53,7 @@ void ContactPage::setEditor(PatientContact contact, const QString &photo)
     layout->setSpacing(look::gap);
     layout->addWidget(m_editor, 1);
     layout->addWidget(save, 0, Qt::AlignHCenter);
-    setFocusProxy(m_editor);
+    setFocusProxy(m_editor->findChild<QWidget *>("lastName"));
 }
 
 bool ContactPage::confirm(Txt first, Txt second)

@@ -29,6 +29,14 @@ private:
     const CMyEdit &m_field;
 };
 
+/// Programs put such marks around a copied text, to tell its direction for one. Those that join letters or
+/// emoji count.
+bool isUnseenMark(QChar character)
+{
+    constexpr QChar nonJoiner(0x200c), joiner(0x200d);
+    return character.category() == QChar::Other_Format && character != nonJoiner && character != joiner;
+}
+
 } // namespace
 
 CMyEdit::CMyEdit(QWidget *parent) : QLineEdit(parent)
@@ -39,7 +47,7 @@ CMyEdit::CMyEdit(QWidget *parent) : QLineEdit(parent)
 QString CMyEdit::filtered(const QString &text) const
 {
     QString kept = text;
-    return kept.replace('\n', ' ').remove('"');
+    return kept.replace('\n', ' ').remove('"').removeIf(isUnseenMark);
 }
 
 /// A refused key must not replace the selected text with nothing.

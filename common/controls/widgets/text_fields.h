@@ -2,8 +2,8 @@
 
 #include <QLineEdit>
 
-/// A text field of one line. Line feeds become blanks and double quotes are dropped, however the text
-/// arrives.
+/// A text field of one line. Line feeds become blanks, double quotes and marks that nobody sees are dropped,
+/// however the text arrives.
 class CMyEdit : public QLineEdit
 {
     Q_OBJECT

@@ -30,9 +30,16 @@ QString baseLetters(const QString &name)
     return letters;
 }
 
-QString withSingleBlanks(QString name)
+/// Hyphens and apostrophes have many forms, and some marks are not seen at all.
+bool isLeftOut(QChar character)
 {
-    return name.replace(',', ' ').simplified();
+    return character.isSpace() || character.category() == QChar::Punctuation_Dash ||
+           character.category() == QChar::Other_Format || QStringView(u",.'’").contains(character);
+}
+
+QString lettersAlone(const QString &name)
+{
+    return baseLetters(name).removeIf(isLeftOut);
 }
 
 } // namespace
@@ -40,10 +47,10 @@ QString withSingleBlanks(QString name)
 /// The shorter of two names that begin alike comes first.
 QString nameOrder(const QString &name, const QString &next)
 {
-    return baseLetters(name) + QChar::Null + baseLetters(next);
+    return baseLetters(name.trimmed()) + QChar::Null + baseLetters(next.trimmed());
 }
 
-NameBeginning::NameBeginning(const QString &typed) : m_letters(withSingleBlanks(baseLetters(typed))) {}
+NameBeginning::NameBeginning(const QString &typed) : m_letters(lettersAlone(typed)) {}
 
 bool NameBeginning::isOf(const QString &name, const QString &next) const
 {
@@ -54,5 +61,5 @@ bool NameBeginning::isOf(const QString &name, const QString &next) const
         return true;
     if (own != name.end() && isPlain(*own) && own->isLetterOrNumber())
         return false;
-    return withSingleBlanks(baseLetters(name + ' ' + next)).startsWith(m_letters);
+    return lettersAlone(name + next).startsWith(m_letters);
 }

@@ -11,8 +11,8 @@ inline bool isSameIgnoringCase(const QString &one, const QString &other)
 /// names, as a first name does.
 QString nameOrder(const QString &name, const QString &next = {});
 
-/// The beginning of a name as people type it. Neither accents and capitals count nor which blanks and commas
-/// stand between the words or around them.
+/// The beginning of a name as people type it. Neither accents and capitals count nor what joins or parts the
+/// words, such as blanks, commas, hyphens and apostrophes.
 class NameBeginning
 {
 public:

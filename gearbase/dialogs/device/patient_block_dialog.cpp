@@ -46,6 +46,7 @@ bool PatientInformationsDlg::takeBack()
     if (!checkText(*m_lastName, {longestName}) || !checkText(*m_firstName, {longestFirstName}) ||
         !checkText(*m_specialist, {longestName}) || !checkText(*m_generalPractitioner, {longestName}))
         return false;
-    m_names = {m_lastName->text(), m_firstName->text(), m_generalPractitioner->text(), m_specialist->text()};
+    const auto typed = [](const QLineEdit *field) { return field->text().trimmed(); };
+    m_names = {typed(m_lastName), typed(m_firstName), typed(m_generalPractitioner), typed(m_specialist)};
     return true;
 }

@@ -353,6 +353,12 @@ TEST(ContactEditor, GivesBackWhatNobodyTouched)
         EXPECT_TRUE(editor.hasChanges());
         EXPECT_EQ(editor.GetData().info.height, isMetric ? 70 : 178);
         EXPECT_EQ(editor.GetData().info.weight, 93);
+
+        auto *name = editor.findChild<QLineEdit *>("lastName");
+        name->setText(QString(50, 'y'));
+        EXPECT_FALSE(editor.overfilledField()) << "a longer name than the form takes can be corrected";
+        name->setText(QString(51, 'y'));
+        EXPECT_TRUE(editor.overfilledField());
     }
 }
 

@@ -125,12 +125,13 @@ TEST_F(History, ThePagesOfEverydayFitTheSmallestWindow)
 TEST_F(History, TabReachesWhatStandsBeforeTheFirstField)
 {
     const std::pair<Page, QStringList> pages[] = {{Page::History, {"period", "seeData"}},
-                                                  {Page::ExportFiles, {"leftRoot", "rightRoot"}}};
+                                                  {Page::ExportFiles, {"leftRoot", "rightRoot"}},
+                                                  {Page::NewPatient, {"photo"}}};
     for (const auto &[page, names] : pages) {
         view.showPage(page);
         ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
         QStringList reached;
-        for (int i = 0; i < 40; ++i) {
+        for (int i = 0; i < 120; ++i) {
             reached << QApplication::focusWidget()->objectName();
             QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
         }

@@ -11,7 +11,7 @@ const std::vector<CPUIDIdentity> patients{
     {"PAT00000001", "Marie", "durand", CMyOleDateTime(1960, 5, 17, 0, 0, 0), "", "S10", DeviceType::Auto2730},
     {"D7", "Duncan", "Bernard", CMyOleDateTime(2.0), "", "s9", DeviceType::Bilevel2710},
     {"PAT00000003", "anne", "", CMyOleDateTime(1950, 1, 2, 0, 0, 0), "", "", DeviceType::Auto2700},
-    {"PAT00000004", "Élodie", "Écu", CMyOleDateTime::null(), "", "S10", DeviceType::Auto2700}};
+    {"PAT00000004", "Élodie", " Écu", CMyOleDateTime::null(), "", "S10", DeviceType::Auto2700}};
 
 } // namespace
 
@@ -49,7 +49,7 @@ TEST(PatientList, ShowsWhatALetterOrASearchFinds)
 {
     using Found = std::vector<std::size_t>;
     std::vector<CPUIDIdentity> more = patients;
-    more.push_back({"12345 ", "Zoë", "İbrahim-Müllerschönfeldbauer", CMyOleDateTime::null(), "", ""});
+    more.push_back({"12345 ", "Zoë D'Arc", "İbrahim-Müllerschönfeldbauer", CMyOleDateTime::null(), "", ""});
     const struct {
         PatientFilter filter;
         Found expected;
@@ -70,6 +70,8 @@ TEST(PatientList, ShowsWhatALetterOrASearchFinds)
                  {{{}, "ecu elodie"}, {3}},
                  {{{}, "ibrahim-mullerschonfeldbauer"}, {4}},
                  {{{}, "ibrahim-mullerschonfeldbauern"}, {}},
+                 {{{}, "ibrahim muller"}, {4}},
+                 {{{}, "zoe d’arc"}, {4}},
                  {{{}, " d7\t"}, {1}},
                  {{{}, "12345"}, {4}}};
     for (const auto &[filter, expected] : cases)

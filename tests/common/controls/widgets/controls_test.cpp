@@ -86,7 +86,7 @@ TEST(CMyEdit, KeepsTheCursorWhereTheUserWrites)
     CMyEdit field;
     field.setText("abcd");
     field.setCursorPosition(2);
-    field.insert("\"x\ny\"");
+    field.insert("\"x\u202a\ny\u202c\"");
     EXPECT_EQ(field.text(), "abx ycd");
     EXPECT_EQ(field.cursorPosition(), 5);
 }

@@ -14,7 +14,7 @@ TEST(PatientBlockDialog, GivesBackWhatWasTyped)
         EXPECT_EQ(firstName.text(), "Anne");
         firstName.setText("Marie-Antoinette Łucja");
         EXPECT_EQ(refusalOf(dialog), formatText(Txt::TextTooLong, 20)) << "the device has no room for it";
-        firstName.setText("Marie-Antoinette Łuc");
+        firstName.setText(" Marie-Antoinette Łuc");
         click(dialog, button);
         PatientInformationsDlg::Names expected = names;
         if (dialog.result() == QDialog::Accepted)
