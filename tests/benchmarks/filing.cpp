@@ -1,4 +1,3 @@
-#include "app/patients/filing/download_filing.h"
 #include "common/foundation/patient/patient_record.h"
 #include "gearbase/data/download/device_data.h"
 #include "tests/app/patients/downloads.h"
@@ -9,19 +8,6 @@
 
 namespace
 {
-
-class ToTheFirstPatient : public FilingQuestions
-{
-public:
-    bool belongsToHolder(const CPUIDIdentity &, bool) override { return true; }
-    Answer choosePatient(const std::vector<CPUIDIdentity> &patients) override
-    {
-        return {Choice::ExistingPatient, patients.front().puid};
-    }
-    bool enterNewPatient(NewPatient &) override { return false; }
-    void tell(const QString &, const QString &, const QString &) override {}
-    void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
-};
 
 /// A year of nights for a patient who has some earlier downloads of that length.
 void fileAYear(benchmark::State &state)

@@ -48,9 +48,11 @@ NewPatient patientOfDevice(const CKestoBaseData &download)
     return patient;
 }
 
+/// A new night that cannot be read shows only in how many the device has counted.
 bool hasSameSessions(const CKestoBaseData &stored, const CKestoBaseData &download)
 {
-    return std::ranges::equal(stored.recorded(), download.recorded(),
+    return stored.GetTotalSessionsCount() == download.GetTotalSessionsCount() &&
+           std::ranges::equal(stored.recorded(), download.recorded(),
                               [](const auto *a, const auto *b) { return *a == *b; });
 }
 
@@ -84,6 +86,18 @@ bool listsAllRecordings(const CKestoBaseData &stored, const CKestoBaseData &down
     return true;
 }
 
+/// Whether its device was slept with, or read without a night, after that night began.
+bool tellsOfLaterUse(const CKestoBaseData &reading, const CMyOleDateTime &night)
+{
+    const auto &sessions = reading.sessions().elements();
+    const CMyOleDateTime date = reading.GetDownloadDateTime();
+    if (sessions.empty())
+        return date > night;
+    return std::ranges::any_of(sessions, [&](const auto &session) {
+        return session->GetDateTime() > night && session->GetDateTime() <= date;
+    });
+}
+
 /// One download on its way to its patient. Each step writes only what the steps before have made sure of.
 class Filing
 {
@@ -113,7 +127,7 @@ private:
     Result fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
-    bool isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const;
+    bool isFormerDevice(const QString &present) const;
     bool isOutdatedCard() const;
     FilingResult fileData();
     FilingResult moveDevice(FilingResult filed);
@@ -376,29 +390,38 @@ Filing::Result Filing::fileRecordings()
     return std::nullopt;
 }
 
-/// The name of a data file that holds all that the download brings.
+/// The name of a data file that holds all that the download brings. Over the link only the latest reading
+/// counts: else a prescription that was changed and put back would equal the first file, and the changed one
+/// would stay the present one.
 std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record) const
 {
-    for (const CSLDataObservance &stored : m_patient->downloads()) {
-        const auto data = stored == record ? m_document.FindDownload(stored.label) : nullptr;
-        if (data && data->GetSerialNumber() == m_serialNumber && hasSameSessions(*data, m_download) &&
-            hasSameTherapy(*data, m_download) && listsAllRecordings(*data, m_download) &&
-            (isFromCard() || isLatestReading(data)))
-            return stored.label;
-    }
+    const auto latest = m_document.latestReading(m_download.GetDeviceType(), m_serialNumber);
+    for (const auto &[fileName, data] : m_document.readings())
+        if ((isFromCard() || data == latest) && data->GetSerialNumber() == m_serialNumber &&
+            hasSameSessions(*data, m_download) && CKVOMainDoc::FillCompliance(*data) == record &&
+            hasSameTherapy(*data, m_download) && listsAllRecordings(*data, m_download))
+            return fileName;
     return std::nullopt;
 }
 
-/// Else a prescription that was changed and put back would equal the first file, and the changed one would
-/// stay the present one.
-bool Filing::isLatestReading(const std::shared_ptr<CKestoBaseData> &stored) const
+/// Whether the device of this download has been the patient's before. The file of the download itself tells
+/// so only when the present device was read after it: somebody may have kept the patient busy when it was
+/// filed.
+bool Filing::isFormerDevice(const QString &present) const
 {
-    return stored == m_document.latestReading(m_download.GetDeviceType(), m_serialNumber);
+    bool isFiled = false;
+    for (const auto &[fileName, data] : m_document.readings()) {
+        const QString serialNumber = data->GetSerialNumber();
+        const bool isThisFile = fileName == m_document.dataFileName();
+        if ((serialNumber == m_serialNumber && !isThisFile) || (serialNumber == present && isFiled))
+            return true;
+        isFiled = isFiled || isThisFile;
+    }
+    return false;
 }
 
-/// A card that lay in a drawer does not bring a former device back: the patient has slept with the present
-/// one since. A device that is new to him becomes the present one, whatever its clock says. It is new until
-/// the present one has been read after it: somebody may have kept the patient busy when it was filed.
+/// A card that lay in a drawer does not bring a former device back: the patient has the present one since. A
+/// device that is new to him becomes the present one, whatever its clock says.
 bool Filing::isOutdatedCard() const
 {
     DeviceType type = DeviceType::None;
@@ -407,20 +430,11 @@ bool Filing::isOutdatedCard() const
     if (!isFromCard() || nights.empty() || m_patient->GetCurrentDevice(type, present) != 0 ||
         present.isEmpty() || present == m_serialNumber)
         return false;
-    const auto hasLaterNight = [&](const CKestoBaseData &reading) {
-        return std::ranges::any_of(reading.sessions().elements(), [&](const auto &session) {
-            return session->GetDateTime() > nights.back()->GetDateTime() &&
-                   session->GetDateTime() <= reading.GetDownloadDateTime();
-        });
-    };
-    bool isKnown = false;
-    for (const StoredDownload &reading : m_document.downloads()) {
-        const QString serialNumber = reading.data->GetSerialNumber();
-        if (isKnown && serialNumber == present && hasLaterNight(*reading.data))
-            return true;
-        isKnown = isKnown || serialNumber == m_serialNumber;
-    }
-    return false;
+    const CMyOleDateTime lastNight = nights.back()->GetDateTime();
+    return isFormerDevice(present) &&
+           std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
+               return reading.data->GetSerialNumber() == present && tellsOfLaterUse(*reading.data, lastNight);
+           });
 }
 
 /// Filed, AlreadyFiled or Failed.

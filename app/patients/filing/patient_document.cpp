@@ -118,8 +118,6 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
 {
     if (!m_patient)
         return -1;
-    std::vector<StoredDownload> downloads;
-    std::vector<CSLDataObservance> records;
     const auto names = ListDataFiles(m_patient->folder(), patientId());
     if (!names) {
         m_downloads.clear();
@@ -128,24 +126,21 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
         return -3;
     }
-    for (std::size_t i = 0; i < names->size(); ++i) {
-        if (!progress(i, names->size()))
-            return -1;
-        const std::shared_ptr<CKestoBaseData> &data = readFile(names->at(i)).data;
-        if (!data || data->recorded().empty())
-            continue;
-        downloads.push_back({names->at(i), data});
-        records.push_back(FillCompliance(*data));
-        records.back().label = names->at(i);
+    if (!readFiles(*names, progress))
+        return -1;
+    std::vector<StoredDownload> downloads = readings();
+    std::erase_if(downloads, [](const auto &reading) { return reading.data->recorded().empty(); });
+    std::vector<CSLDataObservance> records;
+    for (const StoredDownload &download : downloads) {
+        records.push_back(FillCompliance(*download.data));
+        records.back().label = download.fileName;
     }
-    progress(names->size(), names->size());
     CSLDataPatient onDisk(patientId(), m_patient->patientRoot());
     const bool isRead = onDisk.Load(true) == 0;
     if (isRead && isSomebodyElse(m_patient->person(), onDisk.person())) {
         m_downloads.clear();
         return -2;
     }
-    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(*names, file.first); });
     m_downloads = std::move(downloads);
     tellProblems();
     if (isRead && !onDisk.hadDamagedCompanion() && areStoredAlike(onDisk.downloads(), records)) {
@@ -161,13 +156,29 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
 
 bool CKVOMainDoc::readFiles(const Progress &progress)
 {
-    const std::vector<QString> names = dataFiles();
+    return readFiles(ListDataFiles(m_patient->folder(), patientId()).value_or(std::vector<QString>()),
+                     progress);
+}
+
+bool CKVOMainDoc::readFiles(const std::vector<QString> &names, const Progress &progress)
+{
     for (std::size_t i = 0; i < names.size(); ++i) {
         if (!progress(i, names.size()))
             return false;
         readFile(names[i]);
     }
+    progress(names.size(), names.size());
+    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
     return true;
+}
+
+std::vector<StoredDownload> CKVOMainDoc::readings() const
+{
+    std::vector<StoredDownload> readings;
+    for (const auto &[name, file] : m_files)
+        if (file.data)
+            readings.push_back({name, file.data});
+    return readings;
 }
 
 void CKVOMainDoc::takeFilesFrom(const CKVOMainDoc &other)
@@ -182,20 +193,13 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileNam
     return found == m_downloads.end() ? nullptr : found->data;
 }
 
-std::vector<QString> CKVOMainDoc::dataFiles() const
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber) const
 {
-    return ListDataFiles(m_patient->folder(), patientId()).value_or(std::vector<QString>());
-}
-
-std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber)
-{
-    std::vector<std::shared_ptr<CKestoBaseData>> readings;
-    for (const QString &name : dataFiles()) {
-        const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
-        if (data && data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber)
-            readings.push_back(data);
-    }
-    return readings.empty() ? nullptr : inReadingOrder(readings).back();
+    std::vector<std::shared_ptr<CKestoBaseData>> ofDevice;
+    for (const auto &[name, data] : readings())
+        if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber)
+            ofDevice.push_back(data);
+    return ofDevice.empty() ? nullptr : inReadingOrder(ofDevice).back();
 }
 
 bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &progress)
@@ -206,21 +210,18 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
         return false;
     if (!readFiles(progress))
         return false;
-    const std::vector<QString> names = dataFiles();
-    for (const QString &name : names | std::views::reverse) {
-        const std::shared_ptr<CKestoBaseData> &data = readFile(name).data;
-        if (!data) {
+    for (const auto &[name, file] : m_files | std::views::reverse) {
+        if (!file.data) {
             tellProblems();
             return false; // it may hold a newer prescription than every file before it
         }
-        if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber) {
-            const std::shared_ptr<CKestoBaseData> latest = latestReading(type, serialNumber);
-            if (latest) // the folder can have gone since
-                target.Assign(*latest->GetCurrentSettings());
-            return latest != nullptr;
-        }
+        if (file.data->GetDeviceType() == type && file.data->GetSerialNumber() == serialNumber)
+            break;
     }
-    return false;
+    const std::shared_ptr<CKestoBaseData> latest = latestReading(type, serialNumber);
+    if (latest)
+        target.Assign(*latest->GetCurrentSettings());
+    return latest != nullptr;
 }
 
 QString CKVOMainDoc::dataFilePath() const

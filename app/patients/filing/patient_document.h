@@ -63,13 +63,15 @@ public:
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
     /// Reads the data files that are new or have changed, and writes nothing. False when the user stopped.
     bool readFiles(const Progress &progress);
+    /// Every data file that ReloadDownloads() or readFiles() could read, also those without sessions, which
+    /// downloads() lacks; in the same order.
+    std::vector<StoredDownload> readings() const;
     /// Spares reading what another document has read of the same patient.
     void takeFilesFrom(const CKVOMainDoc &other);
     /// By label; null when its file is gone or could not be read.
     std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
-    /// The patient's last reading of that device, whatever the names of the files say; also one without
-    /// sessions, which is no download of the list. Null without a readable file.
-    std::shared_ptr<CKestoBaseData> latestReading(DeviceType type, const QString &serialNumber);
+    /// The last of the readings of that device, whatever the names of the files say. Null without one.
+    std::shared_ptr<CKestoBaseData> latestReading(DeviceType type, const QString &serialNumber) const;
     /// The settings that the latest reading of the patient's current device tells; false, with the target
     /// unchanged, without one, when a later file cannot be read and when the user stopped.
     bool GetLastDownloadSettings(CPPCSettings &target, const Progress &progress = {});
@@ -102,8 +104,8 @@ private:
         Txt problem{}; ///< why it cannot be read; a file without sessions can
     };
     const ReadFile &readFile(const QString &fileName);
+    bool readFiles(const std::vector<QString> &names, const Progress &progress);
     void tellProblems();
-    std::vector<QString> dataFiles() const;
 
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;

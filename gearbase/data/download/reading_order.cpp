@@ -25,7 +25,11 @@ bool isEarlier(const CKestoBaseData &a, const CKestoBaseData &b)
         return std::pair(last.fields(), data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
     };
     const auto byMeter = used(a) <=> used(b), bySession = slept(a) <=> slept(b);
-    if (byMeter == bySession && byMeter != 0)
+    // Equal hour meters say more than the dates on which two readings without a night were made: one may be
+    // that of a card which has lain in a drawer.
+    const bool isSameUse =
+        used(a).first == used(b).first && a.sessions().elements().empty() && b.sessions().elements().empty();
+    if (byMeter != 0 && (byMeter == bySession || isSameUse))
         return byMeter < 0;
     return a.GetDownloadDateTime() < b.GetDownloadDateTime();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/patients/filing/download_filing.h"
 #include "app/patients/filing/patient_document.h"
 #include "gearbase/data/download/device_data.h"
 #include "plugin/device/settings/settings_record.h"
@@ -15,9 +16,8 @@ inline DeviceDescription usedDevice(int nights, const QByteArray &serialNumber =
 }
 
 /// What reading a device over the link leaves, or reading its memory card.
-inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &device,
-                                                  const CMyOleDateTime &date = {2024, 4, 1, 14, 5, 0},
-                                                  COMPLIANCE_ORIGIN origin = COMPLIANCE_ORIGIN::DirectLink)
+inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &device, const MemoryImage &memory,
+                                                  const CMyOleDateTime &date, COMPLIANCE_ORIGIN origin)
 {
     const auto data = CKVOMainDoc::CreateDeviceData(device.type);
     data->SetSerialNumber(QString::fromLatin1(device.serialNumber));
@@ -27,8 +27,30 @@ inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &devic
     if (origin == COMPLIANCE_ORIGIN::DirectLink)
         dynamic_cast<CKestoAutoSettings &>(*data->GetCurrentSettings())
             .SetSettings(configurationBlock(device.settings, isBilevel(device.type)));
-    data->SetTotalSessionsCount(static_cast<unsigned>(device.sessions.size()));
-    data->SetRawData(MemoryImage(device).download(static_cast<int>(origin)));
+    data->SetTotalSessionsCount(
+        static_cast<unsigned>(device.countedSessions.value_or(static_cast<int>(device.sessions.size()))));
+    data->SetRawData(memory.download(static_cast<int>(origin)));
     data->SortSessionFromDLD();
     return data;
 }
+
+inline std::shared_ptr<CKestoBaseData> readDevice(const DeviceDescription &device,
+                                                  const CMyOleDateTime &date = {2024, 4, 1, 14, 5, 0},
+                                                  COMPLIANCE_ORIGIN origin = COMPLIANCE_ORIGIN::DirectLink)
+{
+    return readDevice(device, MemoryImage(device), date, origin);
+}
+
+/// Everything is filed with whoever has the device, else with the first patient.
+class ToTheFirstPatient : public FilingQuestions
+{
+public:
+    bool belongsToHolder(const CPUIDIdentity &, bool) override { return true; }
+    Answer choosePatient(const std::vector<CPUIDIdentity> &patients) override
+    {
+        return {Choice::ExistingPatient, patients.front().puid};
+    }
+    bool enterNewPatient(NewPatient &) override { return false; }
+    void tell(const QString &, const QString &, const QString &) override {}
+    void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
+};

@@ -325,6 +325,7 @@ struct Reading {
     int meter = 0; ///< in minutes; unless given 8 hours a night
     std::function<void(DeviceDescription &)> change{};
     bool patientIsBusy = false; ///< another computer is working on him
+    bool losesMark = false;     ///< that in front of the last night
 
     std::shared_ptr<CKestoBaseData> of(DeviceType type) const
     {
@@ -342,7 +343,11 @@ struct Reading {
             description.sessions.back().settings = description.settings;
         if (change)
             change(description);
-        return readDevice(description, date.isSet() ? date : CMyOleDateTime(2024, 3, nights + 1, 12, 0, 0),
+        MemoryImage memory(description);
+        if (losesMark)
+            memory.write(memory.newestSession, "??");
+        return readDevice(description, memory,
+                          date.isSet() ? date : CMyOleDateTime(2024, 3, nights + 1, 12, 0, 0),
                           card ? COMPLIANCE_ORIGIN::SdCard : COMPLIANCE_ORIGIN::DirectLink);
     }
 };
@@ -380,12 +385,28 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
         {"a new night without a date", {{3}, {.nights = 4, .change = noDate}}, "A", 6},
         {"a new night at the first date", {{3}, {.nights = 4, .change = firstDate}}, "A", 6},
         {"a new night over an older one", {{3}, {.nights = 4, .change = overAnOlder}}, "A", 6},
+        {"a new night that lost a mark", {{3}, {.nights = 4, .losesMark = true}}, "A", 6},
+        {"a new night that cannot be read",
+         {{3},
+          {.nights = 4, .change = damaged, .losesMark = true},
+          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = damaged, .losesMark = true}},
+         "A",
+         6},
+        {"a new night that cannot be read, on a card",
+         {{3, 6, true}, {.nights = 4, .card = true, .change = damaged, .losesMark = true}},
+         "A",
+         6},
         {"changed by day, put back, read once more",
          {{3}, {3, 9, false, march(5)}, {3, 6, false, march(6)}, {3, 6, false, march(7), AlreadyFiled}},
          "A",
          6},
         {"the same card", {{3, 6, true}, {3, 6, true, march(9), AlreadyFiled}}, "A", 6},
         {"the card behind the link", {{3, 9}, {3, 6, true, march(9)}}, "A", 9},
+        {"the card behind the link, its only night has no date",
+         {{.nights = 1, .pressure = 9, .change = noDate},
+          {.nights = 1, .card = true, .date = march(9), .change = noDate}},
+         "A",
+         9},
         {"an older card behind the link", {{5, 9}, {3, 6, true, march(9)}}, "A", 9},
         {"a later card", {{3, 9}, {5, 7, true}}, "A", 7},
         {"the computer's clock far behind", {{3}, {5, 9, false, march(1, 2009)}}, "A", 9},
@@ -403,15 +424,40 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          {{3}, {.nights = 4, .pressure = 9, .card = true, .change = damaged}},
          "A",
          9},
-        {"no night yet", {{.nights = 0, .pressure = 12}}, "A", 12},
+        {"no night yet, read twice",
+         {{.nights = 0, .pressure = 12}, {0, 12, false, march(2), AlreadyFiled}},
+         "A",
+         12},
         {"erased, changed and read once more",
          {{3}, {.nights = 0, .pressure = 9, .date = march(5), .change = counted}},
          "A",
          9},
+        {"the same, then an older card",
+         {{5},
+          {.nights = 0, .pressure = 9, .date = march(7), .meter = 2400, .change = counted},
+          {3, 6, true, march(9)}},
+         "A",
+         9},
+        {"serviced, so that it counts from 0 again", {{5}, {0, 9, false, march(7)}}, "A", 9},
         {"a former device's card",
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
          "B",
          8},
+        {"a former device's card, the new one has no night yet",
+         {{3, 7}, {.nights = 0, .pressure = 8, .date = march(5), .device = "B"}, {4, 6, true, march(9)}},
+         "B",
+         8},
+        {"a former device's card, it was read only when it was handed over",
+         {{0, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
+         "B",
+         8},
+        {"a former device's card, the present one's last reading was filed already",
+         {{9, 7},
+          {.nights = 5, .pressure = 8, .date = march(11), .device = "B"},
+          {9, 7, false, march(12), AlreadyFiled},
+          {.nights = 5, .pressure = 8, .card = true, .date = march(13), .device = "B"}},
+         "A",
+         7},
         {"a new device by card, its clock lost",
          {{3, 7}, {.nights = 1, .pressure = 8, .card = true, .device = "B", .change = firstDate}},
          "B",
