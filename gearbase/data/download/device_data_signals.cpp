@@ -162,7 +162,16 @@ bool CKestoBaseData::isMaskOffAt(float time) const
         return false;
     const ChannelSpec::Samples &marks = mask->GetDataResult();
     const auto sample = static_cast<std::size_t>(time * static_cast<float>(mask->rate()));
-    return sample < marks.size() && marks[sample] == DeviceMarks::maskOff;
+    if (sample >= marks.size() || marks[sample] != DeviceMarks::maskOff)
+        return false;
+    // A moment without the mask does not count, excluded or not.
+    constexpr auto pause = static_cast<EventClass>(CChannelSpecManager::InvalidZone::Gap);
+    std::vector<Event> pauses;
+    std::ranges::copy_if(m_zones, std::back_inserter(pauses),
+                         [](const Event &other) { return other.eventClass == pause; });
+    const std::vector<std::uint8_t> lost = FillZIBuffer(marks.size(), mask->rate(), true, false);
+    return std::ranges::any_of(findMaskOff(marks, lost, mask->rate(), pauses),
+                               [&](const Event &period) { return period.IsOver(time); });
 }
 
 void CKestoBaseData::BuildRespiratoryRateSignal(int channelIndex)

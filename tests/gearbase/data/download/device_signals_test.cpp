@@ -224,6 +224,26 @@ TEST(DeviceSignals, MaskDisconnections)
     }
 }
 
+TEST(DeviceSignals, AZoneChangesNotWhetherTheMaskCountsAsOff)
+{
+    struct Case {
+        const char *name;
+        ChannelSpec::Samples state;
+        bool isOff; ///< at 155 s
+    };
+    const Case cases[] = {{"for a moment", drawn(count, {{1500, 1600, 1}}), false},
+                          {"for two minutes", drawn(count, {{1500, 2700, 1}}), true},
+                          {"to the end", drawn(count, {{1500, 3000, 1}}), true}};
+    for (const Case &c : cases) {
+        MarkedRecording recording({{"NSD", c.state}});
+        recording.ParseIn01();
+        EXPECT_EQ(recording.isMaskOffAt(155), c.isOff) << c.name;
+        recording.SaveZI(-1, 20, 145);
+        recording.ParseIn01();
+        EXPECT_EQ(recording.isMaskOffAt(155), c.isOff) << c.name << ", in a zone";
+    }
+}
+
 TEST(DeviceSignals, BreathsAfterAnApnoeaTellItsKind)
 {
     // An apnoea to 60 s, then breaths of 4 s; the third one starts at 68.9 s.
