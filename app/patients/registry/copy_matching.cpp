@@ -101,7 +101,8 @@ FreeIdentifiers::FreeIdentifiers(const CPUIDFinder &target) : m_target(target)
         m_taken.insert(identity.puid.toCaseFolded());
     for (const FolderEntry &entry : entriesOf(target.patientRoot()).value_or(std::vector<FolderEntry>())) {
         const QString puid = entry.name.chopped(g_PatientFolderSuffix.size()).toCaseFolded();
-        if (entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive) && !m_taken.contains(puid) &&
+        if (entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive) &&
+            !entry.name.startsWith(g_DeletedPatientPrefix) && !m_taken.contains(puid) &&
             !isCutOffBeginning(target.patientRoot() + '/' + entry.name))
             m_taken.insert(puid);
     }

@@ -90,7 +90,7 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
     if (patient.whileHeIsNew) {
         const bool hasRecord = patient.target.Load(true) == 0 || patient.target.isUnreadable();
         patient.whileHeIsNew.reset();
-        if (!hasRecord)
+        if (m_hasGone || !hasRecord)
             return goesOn();
     }
     std::ranges::for_each(others, copyOne);
@@ -142,7 +142,7 @@ std::vector<FolderEntry> FileCopier::list(const QString &folder)
 
 void FileCopier::copyFile(const QString &from, const QString &to)
 {
-    if (isMissing(to))
+    if (m_patient->whileHeIsNew || isMissing(to)) // nothing but another's can be there
         attempt([&] { writeFile(from, to); });
     else if (isRecord(to) || haveSameContent(from, to))
         return;
@@ -173,7 +173,10 @@ void FileCopier::writeFile(const QString &from, const QString &to)
 /// been read from the source by now was his if he is still there.
 void FileCopier::store(const std::function<void()> &write)
 {
-    const bool isTargetHis = m_patient->whileHeIsNew || isFolderStillHis(m_patient->target);
+    // The disk can have taken so long that somebody else was made in the place of a new patient.
+    const bool isTargetHis = m_patient->whileHeIsNew
+                                 ? !m_written.empty() || isMissing(m_patient->target.patientFile())
+                                 : isFolderStillHis(m_patient->target);
     if (isTargetHis && isFolderStillHis(m_patient->source))
         return write();
     m_hasGone = true;

@@ -31,6 +31,24 @@ QString photoExtension(const QString &picture)
     return extension == "jpeg" ? QStringLiteral("jpg") : extension;
 }
 
+/// What was left in a patient's folder; nothing when it holds more than a beginning that was cut off.
+std::optional<std::vector<FolderEntry>> leftOfBeginning(const QString &folder)
+{
+    const QString puid = QFileInfo(folder).fileName().chopped(g_PatientFolderSuffix.size());
+    // Some disks keep what was being written under the name of its file and six characters.
+    const QRegularExpression left(
+        QRegularExpression::anchoredPattern(QRegularExpression::escape(puid) + R"(\.(kv3|kv[13]\.\w{6}))"),
+        QRegularExpression::CaseInsensitiveOption);
+    auto entries = entriesOf(folder);
+    const bool isCutOff =
+        entries &&
+        std::ranges::all_of(
+            *entries,
+            [&](const FolderEntry &entry) { return !entry.isFolder && left.match(entry.name).hasMatch(); }) &&
+        !QFile(folder + '/' + puid + g_ExtPatientFile).open(QIODevice::ReadOnly); // the listing can be old
+    return isCutOff ? std::move(entries) : std::nullopt;
+}
+
 } // namespace
 
 std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
@@ -64,18 +82,17 @@ bool makeFolder(const QString &folder)
 
 bool isCutOffBeginning(const QString &folder)
 {
-    const QString puid = QFileInfo(folder).fileName().chopped(g_PatientFolderSuffix.size());
-    // Some disks keep what was being written under the name of its file and six characters.
-    const QRegularExpression left(
-        QRegularExpression::anchoredPattern(QRegularExpression::escape(puid) + R"(\.(kv3|kv[13]\.\w{6}))"),
-        QRegularExpression::CaseInsensitiveOption);
-    const auto entries = entriesOf(folder);
+    return leftOfBeginning(folder).has_value();
+}
+
+bool removeCutOffBeginning(const QString &folder)
+{
+    const auto entries = leftOfBeginning(folder);
     return entries &&
-           std::ranges::all_of(*entries,
-                               [&](const FolderEntry &entry) {
-                                   return !entry.isFolder && left.match(entry.name).hasMatch();
-                               }) &&
-           !QFile(folder + '/' + puid + g_ExtPatientFile).open(QIODevice::ReadOnly); // the listing can be old
+           std::ranges::all_of(
+               *entries,
+               [&](const FolderEntry &entry) { return QFile::remove(folder + '/' + entry.name); }) &&
+           QDir().rmdir(folder);
 }
 
 bool isFolderTaken(const QString &root, const QString &puid)
@@ -90,8 +107,7 @@ bool isFolderTaken(const QString &root, const QString &puid)
 
 bool makePatientFolder(const QString &folder)
 {
-    return makeFolder(folder) ||
-           (isCutOffBeginning(folder) && QDir(folder).removeRecursively() && makeFolder(folder));
+    return makeFolder(folder) || (removeCutOffBeginning(folder) && makeFolder(folder));
 }
 
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName)

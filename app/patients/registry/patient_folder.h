@@ -23,6 +23,9 @@ bool makeFolder(const QString &folder);
 /// Whether a patient's folder holds at most a companion file: his making was cut off, unless somebody has his
 /// lock.
 bool isCutOffBeginning(const QString &folder);
+/// Call it with his lock. False when the folder is still there: it holds more, which the listing of a server
+/// can have lacked.
+bool removeCutOffBeginning(const QString &folder);
 /// Whether anybody has the folder of that identifier, ignoring case.
 bool isFolderTaken(const QString &root, const QString &puid);
 /// Makes the folder of a new patient, in the place of a beginning that was cut off. Call it with his lock,

@@ -108,8 +108,7 @@ std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, con
     const ChangeLock newLock(*newFolder, keepWaiting); // somebody may be making a patient there
     if (!newLock)
         return patientIsBusy(newPuid, newLock);
-    if (isCutOffBeginning(*newFolder))
-        QDir(*newFolder).removeRecursively();
+    removeCutOffBeginning(*newFolder); // whatever else is there is in the way of the renaming
     Renames renames;
     if (!renames.rename(folder, *newFolder) || !renameFiles(renames, *newFolder, patient.GetPUID(), newPuid))
         return denied;

@@ -54,7 +54,7 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     CPUIDFinder registry(patient.patientRoot());
     std::optional<ChangeLock> lock; // without it, others take a folder without a record for one left behind
     std::optional<Refusal> refusal;
-    bool isFolderMade = false;
+    bool isFolderMade = false, isStored = false;
     const auto fail = [&](const Refusal &reason) {
         refusal = reason;
         return false;
@@ -72,7 +72,9 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
             isFolderMade = makePatientFolder(patient.folder());
             if (!isFolderMade) // by a computer that is still filling it: nobody has listed it yet
                 return fail(taken);
+            patient.expectNobody();
             patient.store();
+            isStored = true;
             return true;
         } catch (const FileError &error) {
             return fail({notWritten(error)});
@@ -80,8 +82,10 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     };
     if (registry.Change(add, progress))
         return std::nullopt;
-    if (isFolderMade)
+    if (isStored && isFolderStillHis(patient))
         QDir(patient.folder()).removeRecursively(); // else the identifier would count as taken
+    else if (isFolderMade)
+        removeCutOffBeginning(patient.folder()); // no more: it can be another's by now
     return refusal ? refusal : registry.refusal();
 }
 

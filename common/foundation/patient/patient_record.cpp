@@ -119,7 +119,14 @@ void CSLDataPatient::store()
     m_thresholds.writeCompanion(companion);
     serialize(archive, &companion);
     PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
-    PendingFile(companionPath, companion.bytes()).commit();
+    PendingFile newCompanion(companionPath, companion.bytes());
+    const auto replaceNobody = [&] { // the disk can have taken so long that somebody else was made there
+        if (m_missing && QFileInfo::exists(path))
+            throw denied(path);
+    };
+    replaceNobody();
+    newCompanion.commit();
+    replaceNobody();
     newRecord.commit();
     m_missing = false;
     m_wasOnDisk = true;

@@ -50,6 +50,8 @@ public:
     void Serialize(Archive &archive);
     /// Load() has found nobody: who is there later is another.
     bool isMissing() const { return m_missing; }
+    /// The same without a look: store() then replaces nobody.
+    void expectNobody() { m_missing = true; }
     /// The file was there but could not be read.
     bool isUnreadable() const { return m_unreadable; }
     /// The record was loaded without what its companion held.

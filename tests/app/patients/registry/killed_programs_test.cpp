@@ -14,6 +14,9 @@
 
 #include <random>
 
+#include <csignal>
+#include <unistd.h>
+
 // Two programs make, copy, rename and delete patients in shared folders, and are killed again and again. A
 // longer run:
 //
@@ -106,7 +109,8 @@ private:
     std::mt19937 m_dice;
 };
 
-std::unique_ptr<QProcess> startProgram(const QString &home, unsigned seed)
+std::unique_ptr<QProcess> startProgram(const QString &home, unsigned seed,
+                                       const QString &test = "KilledPrograms.*")
 {
     auto program = std::make_unique<QProcess>();
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
@@ -114,7 +118,7 @@ std::unique_ptr<QProcess> startProgram(const QString &home, unsigned seed)
     environment.insert(seedName, QString::number(seed));
     environment.insert("TMPDIR", home); // what it leaves goes with the test
     program->setProcessEnvironment(environment);
-    program->start(QCoreApplication::applicationFilePath(), {"--gtest_filter=KilledPrograms.*"});
+    program->start(QCoreApplication::applicationFilePath(), {"--gtest_filter=" + test});
     program->waitForReadyRead(); // its first line
     return program;
 }
@@ -197,4 +201,56 @@ TEST(KilledPrograms, LeaveEveryNumberToOnePatientOrFree)
     for (const QString &root : roots)
         checkPatients(home.file(root));
     ChangeLock::setPatience({});
+}
+
+TEST(PausedPrograms, LeaveANumberToWhomeverGotItMeanwhile)
+{
+    const auto enter = [](const QString &root, const QString &name) {
+        CSLDataPatient patient("1", root);
+        patient.info.lastName = name;
+        return !TryAddPatient(patient);
+    };
+    const auto copy = [](const QString &source, const QString &root) {
+        FolderCopy copy(source, root);
+        copy.FindPatients(CPUIDFinder::ListPatientsOfFolder(source).value());
+        copy.ChooseTargets({});
+        copy.CopyPatients();
+        return copy.isComplete();
+    };
+    if (const QString home = qEnvironmentVariable(workerHome); !home.isEmpty()) {
+        const QString source = home + "/archive", root = home + "/clinic";
+        ::_exit(QFileInfo::exists(source) ? copy(source, root) : enter(root, "Slow"));
+    }
+
+    for (const bool isCopied : {false, true})
+        for (bool isTooLate = true; isTooLate;) {
+            SCOPED_TRACE(isCopied ? "copied" : "entered");
+            const TestHome home;
+            const QString root = home.file("clinic"), folder = root + "/1_KV";
+            ASSERT_TRUE(QDir().mkdir(root));
+            if (isCopied) {
+                makeFile(home.file("archive/1_KV/1_202401010000.kv2"));
+                ASSERT_TRUE(makePatient(home.file("archive"), "1", "Slow"));
+            }
+            const auto program = startProgram(home.path(), 0, "PausedPrograms.*");
+            const auto id = static_cast<pid_t>(program->processId());
+            ASSERT_GT(id, 0);
+            while (!QFileInfo::exists(folder))
+                QThread::yieldCurrentThread();
+            ::kill(id, SIGSTOP);
+            isTooLate = !QDir(folder).isEmpty();
+            if (isTooLate) {
+                program->kill();
+                program->waitForFinished();
+                continue;
+            }
+            for (const char *lock : {"/puidlist.kv0.lock", "/1_KV.lock"}) // as if they had been abandoned
+                QFile::remove(root + lock);
+            EXPECT_TRUE(enter(root, "Fast"));
+            const auto before = contentOf(folder);
+            ::kill(id, SIGCONT);
+            program->waitForFinished();
+            EXPECT_EQ(program->exitCode(), 0) << "he has got the number, too";
+            EXPECT_EQ(contentOf(folder), before);
+        }
 }

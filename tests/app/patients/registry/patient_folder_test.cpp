@@ -83,12 +83,15 @@ TEST(PatientFolder, IsFreeAgainWhenTheMakingOfAPatientWasCutOff)
         EXPECT_EQ(RenamePatientFolder(root, "B", "A"), isFree);
     }
 
-    const TestHome home;
-    makeFile(home.file("A_KV/A.kv1"));
-    const RememberedListing older("A.kv1");
-    CSLDataPatient patient("A", home.path());
-    EXPECT_TRUE(TryAddPatient(patient));
-    EXPECT_EQ(readWholeFile(home.file("A_KV/A.kv1")), "content");
+    for (const char *name : {"A.kv1", "A.jpg"})
+        for (const int listings : {1, 2, 3, 100}) {
+            const TestHome home;
+            makeFile(home.file("A_KV/") + name);
+            const RememberedListing older(name, listings);
+            CSLDataPatient patient("A", home.path());
+            EXPECT_TRUE(TryAddPatient(patient));
+            EXPECT_TRUE(QFileInfo::exists(home.file("A_KV/") + name)) << name << ", " << listings;
+        }
 }
 
 TEST(PatientFolder, TakesTheFilesOfADeletedPatientAlongThoughTheProgramWasKilled)

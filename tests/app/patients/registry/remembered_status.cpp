@@ -15,6 +15,7 @@ namespace
 using Memory = std::map<QByteArray, struct stat>;
 std::atomic<const Memory *> memory = nullptr;
 std::atomic<const QByteArray *> unknownName = nullptr;
+std::atomic<int> oldListings = 0;
 
 } // namespace
 
@@ -32,8 +33,9 @@ RememberedStatus::~RememberedStatus()
     memory = nullptr;
 }
 
-RememberedListing::RememberedListing(const QByteArray &without) : m_without(without)
+RememberedListing::RememberedListing(const QByteArray &without, int listings) : m_without(without)
 {
+    oldListings = listings;
     unknownName = &m_without;
 }
 
@@ -60,5 +62,5 @@ extern "C" __attribute__((visibility("default"))) dirent *readdir(DIR *folder)
     static const auto systemReaddir = reinterpret_cast<decltype(&readdir)>(::dlsym(RTLD_NEXT, "readdir"));
     dirent *entry = systemReaddir(folder);
     const QByteArray *const name = unknownName;
-    return entry && name && *name == entry->d_name ? systemReaddir(folder) : entry;
+    return entry && name && *name == entry->d_name && oldListings-- > 0 ? systemReaddir(folder) : entry;
 }
