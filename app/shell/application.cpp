@@ -5,6 +5,7 @@
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/program_settings.h"
 #include "common/foundation/patient/analysis_thresholds.h"
 #include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/interface_language.h"
@@ -32,23 +33,23 @@ void makeFolder(const QString &folder)
         Notifier::current().tell(formatText(Txt::PatientFolderCannotBeCreated, folder));
 }
 
+template <typename Value>
+void complete(const ProgramSetting<Value> &entry)
+{
+    if (appProfile().text(entry.section, entry.key).isEmpty())
+        entry.store(entry.standard);
+}
+
 /// Afterwards every key that the program relies on is there, for whoever looks at the file.
 void completeProfile()
 {
-    ProfileFile &profile = appProfile();
-    const ProfileFile::Changes changes(profile);
-    if (!profile.contains("UI", "Lang"))
-        profile.setNumber("UI", "Lang", 0);
+    const ProfileFile::Changes changes(appProfile());
+    complete(setting::language);
     storeMetricUnits(usesMetricUnits());
-    const struct {
-        const char *section, *key, *value;
-    } defaults[] = {{"UI", "PresUnits", "CMH2O"},
-                    {"General", "PrintOption", "0"},
-                    {"General", "ActionAfterDeviceDownload", "2"},
-                    {"General", "ActionAfterMemcardDownload", "2"}};
-    for (const auto &[section, key, value] : defaults)
-        if (profile.text(section, key).isEmpty())
-            profile.setText(section, key, value);
+    complete(setting::pressureUnit);
+    complete(setting::offersPrinting);
+    complete(setting::afterDeviceDownload);
+    complete(ProgramSetting<int>{"General", "ActionAfterMemcardDownload", 2});
     AnalyzeParameters().WriteToAppIni();
 }
 
@@ -89,7 +90,7 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
     const auto wanted = static_cast<quint16>(count > 0 ? arguments[1].toInt() : 0);
     if (count == 1 || count == 2) {
         const quint16 language = InterfaceLanguage::use(wanted);
-        tellUnlessStored(appProfile().setNumber("UI", "Lang", language));
+        tellUnlessStored(setting::language.store(language));
         if (count == 2 && arguments[2] == "UNITS")
             editUnits();
         if (count == 2 && arguments[2] == "PDF")
@@ -160,9 +161,8 @@ void CKVOMainApp::showAbout(QWidget *parent)
         formatText("%s version: %s", QSysInfo::prettyProductName(), QSysInfo::kernelVersion());
     if (CAboutDlg({version(), udi, system}, parent).exec() != QDialog::Accepted)
         return;
-    const auto language = static_cast<quint16>(appProfile().number("UI", "Lang"));
-    const QString manual =
-        AppFolders::besideProgram("help/manual-" + InterfaceLanguage::letters(language) + ".pdf");
+    const QString manual = AppFolders::besideProgram(
+        "help/manual-" + InterfaceLanguage::letters(setting::language.stored()) + ".pdf");
     if (QFileInfo::exists(manual))
         Notifier::current().open(manual);
     else

@@ -15,6 +15,7 @@
 #include "common/controls/style/icons.h"
 #include "common/controls/style/wait_cursor.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/program_settings.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/notifier.h"
@@ -42,20 +43,14 @@ MainPaneView *makePatientManager(AppShell &shell, QWidget *parent)
     return new PatientMgrView(shell, parent);
 }
 
-bool canUpload(quint16 language)
-{
-    static constexpr quint16 languages[] = {1031, 1032, 1034, 1036, 1040, 1041, 1043, 2057, 2070};
-    return std::ranges::count(languages, language) > 0;
-}
-
 } // namespace
 
 CMainFrame::CMainFrame(CKVOMainApp &application, const Parts &parts)
     : m_application(application), m_parts(parts), m_plugins(parts.findInPlugin),
       m_document([&application] { return application.patientRoot(); }),
-      m_asksForLanguage(appProfile().number("UI", "Lang") == 0), m_connection(this)
+      m_asksForLanguage(setting::language.stored() == 0), m_connection(this)
 {
-    InterfaceLanguage::use(static_cast<quint16>(appProfile().number("UI", "Lang")));
+    InterfaceLanguage::use(setting::language.stored());
     connect(&m_connection, &DeviceConnection::found, this, &CMainFrame::showDevice);
     connect(&m_connection, &DeviceConnection::failed, this, &CMainFrame::connectionFailed);
     connect(&m_connection, &DeviceConnection::cancelled, this, &CMainFrame::leaveDevice);
@@ -463,8 +458,8 @@ void CMainFrame::openSettingsEditor()
     if (!settings)
         return;
     if (card && !(card->GetMask() & CKestoAutoSettings::PressureUnitGroup))
-        settings->SetPressureUnit(appProfile().text("UI", "PresUnits") == "HPA" ? CPAP_PRESSURE_UNIT::HPa
-                                                                                : CPAP_PRESSURE_UNIT::CmH2O);
+        settings->SetPressureUnit(setting::pressureUnit.stored() == "HPA" ? CPAP_PRESSURE_UNIT::HPa
+                                                                          : CPAP_PRESSURE_UNIT::CmH2O);
     showPluginView(settings->GetDeviceType(), DevicePlugins::View::Settings);
 }
 
@@ -549,19 +544,19 @@ void CMainFrame::editNotes()
 
 void CMainFrame::setLanguage(quint16 id, bool store)
 {
-    constexpr quint16 dutch = 1043;
     const quint16 language = InterfaceLanguage::use(id);
     m_asksForLanguage = false;
-    if (language == dutch) {
+    if (language == InterfaceLanguage::Dutch) {
         appProfile().setNumber("Compliance", "WithoutHypopneaCNT", 1);
         appProfile().setNumber("Compliance", "ActionTypeVisuRampe", 1);
     }
-    m_taskBar->allowUpload(canUpload(language) && !CHTTPWrap::configuredServer().isEmpty());
+    m_taskBar->allowUpload(InterfaceLanguage::allowsUpload(language) &&
+                           !CHTTPWrap::configuredServer().isEmpty());
     m_taskBar->languageChanged();
     m_band->panel().languageChanged();
     setWindowTitle(text(Txt::KVO) + ' ' + CKVOMainApp::version());
     if (store)
-        tellUnlessStored(appProfile().setNumber("UI", "Lang", language));
+        tellUnlessStored(setting::language.store(language));
     m_view->languageChanged(language);
 }
 

@@ -5,7 +5,7 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/style/look.h"
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/program_settings.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/graphs/calendars/calendar_graph.h"
@@ -53,7 +53,7 @@ std::vector<CError> worthTelling(std::vector<CError> errors)
 /// Erases what has been read from the card, if the user agrees.
 void eraseCard()
 {
-    if (appProfile().number("GeneralDovozeraro", "ActionAfterSDCardDownload", 1) != 1)
+    if (setting::afterCardReading.stored() != 1)
         return;
     QWidget *window = boxOwner();
     MsgDlg question(window);

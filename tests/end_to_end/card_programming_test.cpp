@@ -7,6 +7,7 @@
 #include "gearbase/data/card/settings_card.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/patience.h"
 #include "tests/support/worked_dialog.h"
 
 #include <QAbstractSlider>
@@ -49,10 +50,12 @@ protected:
 
     void waitForCheckList()
     {
-        ASSERT_TRUE(QTest::qWaitFor([this] {
-            const auto *write = window->findChild<QWidget *>("write");
-            return write && write->isVisible() && !QApplication::activeModalWidget();
-        }));
+        ASSERT_TRUE(QTest::qWaitFor(
+            [this] {
+                const auto *write = window->findChild<QWidget *>("write");
+                return write && write->isVisible() && !QApplication::activeModalWidget();
+            },
+            patience));
     }
 
     void editSettings(const char *button, const std::function<void(QDialog &)> &edit)
@@ -64,7 +67,7 @@ protected:
             return "ok";
         };
         press(button);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return isEdited; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return isEdited; }, patience));
         waitForCheckList();
     }
 
@@ -182,7 +185,7 @@ TEST_F(CardProgramming, ACardThatWasNotWrittenLeavesNoFileAndNoNote)
         const FullDisk full(100);
         press("write");
     }
-    ASSERT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }));
+    ASSERT_TRUE(QTest::qWaitFor([] { return !QApplication::activeModalWidget(); }, patience));
     ASSERT_EQ(person.told.size(), 1U) << "a cancelled choice of the card is no failure";
     EXPECT_TRUE(person.told[0].startsWith("Operation failed.\nThe disk, stick or card is full"));
     EXPECT_TRUE(QDir(card).isEmpty());

@@ -34,7 +34,6 @@ protected:
     explicit EndedBySystem(DeviceType type = DeviceType::Auto2700)
         : device(describeNights(type, 3, {2024, 3, 9, 22, 30, 0}))
     {
-        appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
         plugIn(device.port());
         press("connection");
         EXPECT_TRUE(restsAt(Place::DevicePanel));

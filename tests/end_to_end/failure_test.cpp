@@ -3,6 +3,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/patience.h"
 #include "tests/support/simulation/memory_card.h"
 #include "tests/support/simulation/simulated_device.h"
 
@@ -26,7 +27,6 @@ public:
     Trouble()
     {
         appProfile().setNumber("General", "ActionAfterDeviceDownload", 0); // asks whether to erase
-        appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
         plugInDevice();
     }
 
@@ -166,7 +166,7 @@ TEST_P(FailureOnTheRoad, LosesNothingAndLetsTheUserTryAgain)
         failure.happens(*this);
     press("connection");
     const auto isConnected = [this] { return place() == Place::DevicePanel; };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return isConnected() || !person.told.empty(); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isConnected() || !person.told.empty(); }, patience));
     if (isConnected())
         press("download");
     if (failure.duringReading)

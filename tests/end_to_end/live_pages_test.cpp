@@ -5,6 +5,7 @@
 #include "plugin/live/signals/polygraph_page.h"
 #include "plugin/live/signals/real_curve_page.h"
 #include "plugin/live/signals/sampling_page.h"
+#include "tests/support/patience.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QCheckBox>
@@ -64,7 +65,7 @@ protected:
         press(button);
         EXPECT_TRUE(restsAt(Place::DevicePanel));
     }
-    static bool soon(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, 20000); }
+    static bool soon(const std::function<bool()> &condition) { return QTest::qWaitFor(condition, patience); }
 
     void visitSessions()
     {

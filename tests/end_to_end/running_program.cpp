@@ -9,6 +9,7 @@
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/data/download/device_data.h"
 #include "plugin/settings/editor/card_dialogs.h"
+#include "tests/support/patience.h"
 
 #include <QAbstractButton>
 #include <QDirIterator>
@@ -107,7 +108,7 @@ RunningProgram::Place RunningProgram::place() const
 
 bool RunningProgram::restsAt(Place where) const
 {
-    constexpr int rest = 300, patience = 45000; // ms; a real device needs its time
+    constexpr int rest = 300; // ms
     const auto rests = [&] {
         if (place() != where)
             return false;

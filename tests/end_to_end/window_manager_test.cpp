@@ -1,4 +1,5 @@
 #include "tests/end_to_end/running_program.h"
+#include "tests/support/patience.h"
 
 #include "tests/support/repeated_test.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -11,8 +12,6 @@
 
 namespace
 {
-
-constexpr int patience = 10000, managerPatience = 30000; // ms
 
 /// A screen in memory with a small window manager. Without them some faults of the focus do not show.
 class ManagedScreen
@@ -35,7 +34,7 @@ public:
         // seconds.
         m_manager.start("openbox", {"--startup", "echo managed"});
         while (!m_manager.readAllStandardOutput().contains("managed") &&
-               m_manager.waitForReadyRead(managerPatience)) {
+               m_manager.waitForReadyRead(patience)) {
         }
     }
 

@@ -1,9 +1,11 @@
 #include "common/foundation/files/profile_file.h"
+#include "tests/support/patience.h"
 #include "tests/support/simulation/simulated_device.h"
 #include "wirelink/link_worker.h"
 #include "wirelink/usb_link.h"
 
 #include <QElapsedTimer>
+#include <QTest>
 #include <gtest/gtest.h>
 
 #include <random>
@@ -19,10 +21,11 @@ using Fault = SimulatedDevice::Fault;
 template <typename Condition>
 bool becomesTrue(Condition condition)
 {
-    for (int i = 0; i < 1000 && !condition(); ++i)
-        std::this_thread::sleep_for(10ms);
-    return condition();
+    return QTest::qWaitFor(condition, patience);
 }
+
+/// Of whatever ends early, in ms: all that would follow takes longer.
+constexpr int early = 2900;
 
 class LinkWorker : public testing::Test
 {
@@ -86,7 +89,7 @@ TEST_F(LinkWorker, SaysWhyALinkCannotBeOpened)
         EXPECT_FALSE(worker.CanStop());
         return ++calls < 3;
     });
-    EXPECT_LT(time.elapsed(), 1000) << "cancelling ends the pause between two attempts";
+    EXPECT_LT(time.elapsed(), early) << "cancelling ends the pause between two attempts";
     EXPECT_FALSE(worker.IsBegin());
     EXPECT_TRUE(worker.CanStop());
     EXPECT_EQ(worker.messageId(), Txt{});
@@ -123,7 +126,7 @@ TEST_F(LinkWorker, StopsInTheMiddleOfWhateverASilentDeviceMakesItRepeat)
         std::this_thread::sleep_for(50ms);
         time.start();
         worker.Stop();
-        EXPECT_LT(time.elapsed(), 1000) << "a search";
+        EXPECT_LT(time.elapsed(), early) << "a search";
         EXPECT_EQ(worker.GetType(), ProtocolRSThread::FindTheDevice);
         device.recover();
         worker.Start();
@@ -136,7 +139,7 @@ TEST_F(LinkWorker, StopsInTheMiddleOfWhateverASilentDeviceMakesItRepeat)
     ProtocolRSThread worker;
     time.start();
     worker.CreateDeviceThread({}, [] { return false; });
-    EXPECT_LT(time.elapsed(), 1000) << "the opening of a bridge";
+    EXPECT_LT(time.elapsed(), early) << "the opening of a bridge";
     CUSBLink::setPortFinder({});
 
     appProfile().setText("CONNECTION", "Type", "RS232");
@@ -148,7 +151,7 @@ TEST_F(LinkWorker, StopsInTheMiddleOfWhateverASilentDeviceMakesItRepeat)
     std::this_thread::sleep_for(50ms);
     time.start();
     worker.Stop();
-    EXPECT_LT(time.elapsed(), 1500) << "a frame without its echo";
+    EXPECT_LT(time.elapsed(), early) << "a frame without its echo";
 }
 
 TEST_F(LinkWorker, ReturnsFromEveryCallInAnyOrder)

@@ -9,6 +9,7 @@
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/program_settings.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/interface_language.h"
 #include "common/foundation/texts/notifier.h"
@@ -21,7 +22,6 @@
 #include <QGridLayout>
 
 #include <algorithm>
-#include <array>
 
 namespace
 {
@@ -117,22 +117,19 @@ void ConfigurationPage::editAnalysisParameters()
 
 void ConfigurationPage::editGeneralValues()
 {
-    const QString general = "General", recordings = "GeneralDovozeraro",
-                  cardKey = "ActionAfterSDCardDownload";
-    ProfileFile &profile = appProfile();
     // Higher numbers of older versions also mean to ask.
-    const int afterCard = std::min(profile.number(recordings, cardKey, 1), 1);
-    profile.setNumber(recordings, cardKey, afterCard);
+    const int afterCard = std::min(setting::afterCardReading.stored(), 1);
+    setting::afterCardReading.store(afterCard);
 
-    CSetGeneralValuesPSh sheet(
-        {profile.number(general, "PrintOption") == 1, afterDeviceDownload(), afterCard == 1}, window());
+    CSetGeneralValuesPSh sheet({setting::offersPrinting.stored() == 1, afterDeviceDownload(), afterCard == 1},
+                               window());
     if (sheet.exec() != QDialog::Accepted)
         return;
     const GeneralValues &values = sheet.values();
-    ProfileFile::Changes changes(profile);
-    profile.setNumber(general, "PrintOption", values.proposesPrinting);
-    profile.setNumber(general, afterDeviceDownloadKey, static_cast<int>(values.deviceSessions));
-    profile.setNumber(recordings, cardKey, values.asksToEraseCard);
+    ProfileFile::Changes changes(appProfile());
+    setting::offersPrinting.store(values.proposesPrinting);
+    setting::afterDeviceDownload.store(static_cast<int>(values.deviceSessions));
+    setting::afterCardReading.store(values.asksToEraseCard);
     tellUnlessStored(changes.save());
 }
 
@@ -152,34 +149,19 @@ LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *pa
 {
     shell.showIdentityBand(false, false);
     QVBoxLayout &column = *centredColumn(this, text(Txt::Language) + g_LabelSeparator +
-                                                   languageName(appProfile().number("UI", "Lang")));
+                                                   languageName(setting::language.stored()));
 
-    struct Language {
-        Txt caption;
-        const char *flag;
-        int primary, sub;
-    };
-    static constexpr std::array<Language, 11> languages{{{Txt::EnglishUK, "flag-english", 9, 2},
-                                                         {Txt::Francais, "flag-french", 12, 1},
-                                                         {Txt::Deutsch, "flag-german", 7, 1},
-                                                         {Txt::Italiano, "flag-italian", 16, 1},
-                                                         {Txt::Espanol, "flag-spanish", 10, 1},
-                                                         {Txt::Portugues, "flag-portuguese", 22, 2},
-                                                         {Txt::Nederlands, "flag-dutch", 19, 1},
-                                                         {Txt::Ellinika, "flag-greek", 8, 1},
-                                                         {Txt::Nihongo, "flag-japanese", 17, 1},
-                                                         {Txt::Hangugo, "flag-korean", 18, 1},
-                                                         {Txt::EnglishCJK_2243, "flag-english-cjk", 4, 1}}};
     constexpr int columns = 3;
     auto *grid = new QGridLayout;
     grid->setHorizontalSpacing(20);
     grid->setVerticalSpacing(look::gap);
+    const auto languages = InterfaceLanguage::all();
     for (int i = 0; i < int(languages.size()); ++i) {
-        const Language &language = languages[i];
-        auto *button =
-            new CLanguageButton(language.caption, language.flag, language.primary, language.sub, true, this);
+        const InterfaceLanguage::Language &language = languages[i];
+        auto *button = new CLanguageButton(language.ownName, language.flag, language.number & 0x3FF,
+                                           language.number >> 10, true, this);
         button->setObjectName(QString("language%1").arg(button->GetLangID()));
-        if (!canShow(button->fontMetrics(), text(language.caption)))
+        if (!canShow(button->fontMetrics(), text(language.ownName)))
             button->SetLabel(languageName(button->GetLangID()));
         button->setEnabled(InterfaceLanguage::isAvailable(button->GetLangID()));
         button->show();

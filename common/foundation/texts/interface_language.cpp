@@ -1,10 +1,7 @@
 #include "common/foundation/texts/interface_language.h"
 
-#include "common/foundation/texts/texts.h"
-
 #include <QCoreApplication>
 #include <QLibraryInfo>
-#include <QLocale>
 #include <QTranslator>
 
 #include <algorithm>
@@ -15,24 +12,25 @@ namespace
 
 std::atomic<quint16> inUse = InterfaceLanguage::English;
 
-struct Language {
-    quint16 number;
-    const char *letters;
-    QLocale::Language qt;
-};
+using InterfaceLanguage::Language;
 
-constexpr Language english{InterfaceLanguage::English, "ENG", QLocale::English};
-constexpr Language others[] = {
-    {1031, "DEU", QLocale::German},    {1032, "ELL", QLocale::Greek},
-    {1034, "ESP", QLocale::Spanish},   {1036, "FRA", QLocale::French},
-    {1040, "ITA", QLocale::Italian},   {InterfaceLanguage::Japanese, "JPN", QLocale::Japanese},
-    {1042, "KOR", QLocale::Korean},    {1043, "NLD", QLocale::Dutch},
-    {2070, "PTG", QLocale::Portuguese}};
+constexpr Language languages[] = {
+    {InterfaceLanguage::English, "ENG", Txt::EnglishUK, "flag-english", QLocale::English, true},
+    {1036, "FRA", Txt::Francais, "flag-french", QLocale::French, true},
+    {1031, "DEU", Txt::Deutsch, "flag-german", QLocale::German, true},
+    {1040, "ITA", Txt::Italiano, "flag-italian", QLocale::Italian, true},
+    {1034, "ESP", Txt::Espanol, "flag-spanish", QLocale::Spanish, true},
+    {2070, "PTG", Txt::Portugues, "flag-portuguese", QLocale::Portuguese, true},
+    {InterfaceLanguage::Dutch, "NLD", Txt::Nederlands, "flag-dutch", QLocale::Dutch, true},
+    {1032, "ELL", Txt::Ellinika, "flag-greek", QLocale::Greek, true},
+    {InterfaceLanguage::Japanese, "JPN", Txt::Nihongo, "flag-japanese", QLocale::Japanese, true},
+    {1042, "KOR", Txt::Hangugo, "flag-korean", QLocale::Korean, false},
+    {1028, "ENG", Txt::EnglishCJK_2243, "flag-english-cjk", QLocale::English, false}};
 
 const Language &find(quint16 number)
 {
-    const auto *found = std::ranges::find(others, number, &Language::number);
-    return found == std::end(others) ? english : *found;
+    const auto *found = std::ranges::find(languages, number, &Language::number);
+    return found == std::end(languages) ? languages[0] : *found;
 }
 
 /// The texts that Qt brings itself, in file choosers and menus, where the system has them.
@@ -49,9 +47,24 @@ void translateQt(QLocale::Language language)
 
 } // namespace
 
+std::span<const Language> InterfaceLanguage::all()
+{
+    return languages;
+}
+
 QString InterfaceLanguage::letters(quint16 language)
 {
     return find(language).letters;
+}
+
+bool InterfaceLanguage::allowsUpload(quint16 language)
+{
+    return find(language).allowsUpload;
+}
+
+QString InterfaceLanguage::reportFont(quint16 language, const QString &usual)
+{
+    return language == Japanese ? QStringLiteral("MS Mincho") : usual;
 }
 
 bool InterfaceLanguage::isAvailable(quint16 language)
@@ -64,7 +77,7 @@ quint16 InterfaceLanguage::use(quint16 language)
     const bool hasTexts = setTextLanguage(letters(language));
     if (!hasTexts)
         setTextLanguage({});
-    translateQt(hasTexts ? find(language).qt : QLocale::English);
+    translateQt(hasTexts ? find(language).locale : QLocale::English);
     inUse = hasTexts ? language : English;
     return inUse;
 }
@@ -76,5 +89,5 @@ quint16 InterfaceLanguage::current()
 
 QLocale InterfaceLanguage::locale()
 {
-    return find(current()).qt;
+    return find(current()).locale;
 }

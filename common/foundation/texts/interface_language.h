@@ -1,18 +1,33 @@
 #pragma once
 
-#include <QtGlobal>
+#include "common/foundation/texts/texts.h"
 
-class QLocale;
-class QString;
+#include <QLocale>
+
+#include <span>
 
 /// The languages of the user interface by their numbers in the profile, such as 1036 for French.
 namespace InterfaceLanguage
 {
 
-inline constexpr quint16 English = 2057, Japanese = 1041;
+inline constexpr quint16 English = 2057, Dutch = 1043, Japanese = 1041;
 
-/// The three letters that name a language's files; English for a number that is none of them.
+struct Language {
+    quint16 number;
+    const char *letters; ///< the three that name its files
+    Txt ownName;
+    const char *flag; ///< its picture
+    QLocale::Language locale;
+    bool allowsUpload; ///< of data to the server
+};
+/// In the order in which they are offered. What is none of them counts as the first, English.
+std::span<const Language> all();
+
+/// The three letters that name a language's files.
 QString letters(quint16 language);
+bool allowsUpload(quint16 language);
+/// The font face of reports in that language: the usual one, unless that lacks its letters.
+QString reportFont(quint16 language, const QString &usual);
 /// Whether there are texts in it.
 bool isAvailable(quint16 language);
 /// All texts of the program follow. Answers the language now in use: English when the other has no texts.

@@ -22,7 +22,7 @@ void drawOnCurrentPage(CPDFDocument &document, const CWaveFormGraph &graph, Samp
                        int samplesAcross)
 {
     drawWavePage(document.canvas(), graph, document.GetPageSize().printable(), page, samplesAcross,
-                 document.language() == InterfaceLanguage::Japanese ? "MS Mincho" : "Roboto");
+                 InterfaceLanguage::reportFont(document.language(), "Roboto"));
 }
 
 void printPages(CPDFDocument &document, double &y, const CWaveFormGraph &graph,

@@ -48,8 +48,7 @@ bool canBeWritten(const QString &path)
 
 CPDFDocument::CPDFDocument(quint16 language)
     : m_language(language),
-      m_canvas(language == InterfaceLanguage::Japanese ? std::make_unique<PdfCanvas>("MS Mincho")
-                                                       : std::make_unique<PdfCanvas>()),
+      m_canvas(std::make_unique<PdfCanvas>(InterfaceLanguage::reportFont(language, CTextBox().GetFont()))),
       m_version(QCoreApplication::applicationVersion())
 {
 }

@@ -20,8 +20,8 @@ bool tellFailure(const QString &message)
 
 CTextBox sheetStyle(const CPDFDocument &document, double size, TXT_FONT_STYLE weight, const CColor &color)
 {
-    CTextBox box(document.language() == InterfaceLanguage::Japanese ? "MS Mincho" : "Arial", size, color,
-                 HAlign::Left, VAlign::Top);
+    CTextBox box(InterfaceLanguage::reportFont(document.language(), "Arial"), size, color, HAlign::Left,
+                 VAlign::Top);
     box.SetFontStyle(weight);
     return box;
 }

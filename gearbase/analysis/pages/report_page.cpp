@@ -4,24 +4,15 @@
 
 #include <utility>
 
-namespace
-{
-
-bool isJapanese()
-{
-    return InterfaceLanguage::current() == InterfaceLanguage::Japanese;
-}
-
-} // namespace
-
 QString CKestoReportChildWnd::GetLanguageFont()
 {
-    return isJapanese() ? QStringLiteral("MS Mincho") : QStringLiteral("Arial");
+    return InterfaceLanguage::reportFont(InterfaceLanguage::current(), "Arial");
 }
 
 TXT_FONT_STYLE CKestoReportChildWnd::emphasis()
 {
-    return isJapanese() ? TXT_FONT_STYLE::Normal : TXT_FONT_STYLE::Bold;
+    const bool isJapanese = InterfaceLanguage::current() == InterfaceLanguage::Japanese;
+    return isJapanese ? TXT_FONT_STYLE::Normal : TXT_FONT_STYLE::Bold;
 }
 
 bool CKestoReportChildWnd::takeSelectionUpdate()

@@ -1,7 +1,7 @@
 #include "plugin/live/commands/settings_commands.h"
 
 #include "common/controls/dialogs/message_boxes.h"
-#include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/program_settings.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/device/clock_dialog.h"
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
@@ -81,7 +81,7 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
     }
     context.writeSettings(before, edited);
     context.hold.resume();
-    const bool offersPrint = appProfile().number("General", "PrintOption", 0) != 0;
+    const bool offersPrint = setting::offersPrinting.stored() != 0;
     const BoxResult answer = MsgDlg(context.dialogParent())
                                  .DoModal(Txt::Successful, text(Txt::OperationDone), {},
                                           offersPrint ? text(Txt::DoYouWantToPrintTheseSettings) : QString(),

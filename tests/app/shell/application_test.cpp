@@ -7,6 +7,7 @@
 #include "common/foundation/texts/texts.h"
 #include "common/pdf_report/document/pdf_options.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -158,7 +159,7 @@ TEST(Application, TellsFromAnyThreadWithoutHoldingItUp)
         told = box.findChild<QLabel *>("line1")->text();
         box.accept();
     });
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty(); }, patience));
     EXPECT_EQ(told, "From a worker");
     Notifier::install(nullptr);
 }

@@ -10,6 +10,7 @@
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/scripted_views.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/memory_card.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -62,10 +63,14 @@ protected:
         journal.clear();
     }
     /// Until what has been asked for is done.
-    static void settle() { QTest::qWait(30); }
+    static void settle()
+    {
+        for (int pass = 0; pass < 5; ++pass) // each does what is due, however slowly
+            QTest::qWait(10);
+    }
     static bool comes(const QString &entry)
     {
-        return QTest::qWaitFor([&] { return journal.contains(entry); }, 20000);
+        return QTest::qWaitFor([&] { return journal.contains(entry); }, patience);
     }
     void press(const char *button) { window->findChild<MyButton *>(button)->click(); }
     bool isSelected(const char *button) { return window->findChild<MyButton *>(button)->IsSelected(); }
@@ -233,7 +238,7 @@ TEST_F(MainWindow, EndsAFailedConnectionWithOneSentenceOnTheStartPage)
         journal.clear();
         spoil();
         press("connection");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return notifier->messages().size() > before; }, 30000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return notifier->messages().size() > before; }, patience));
         EXPECT_EQ(notifier->messages().size(), before + 1);
         EXPECT_EQ(notifier->messages().back(), text(message));
         EXPECT_EQ(journal.last(), "manager: page 0");
@@ -256,7 +261,7 @@ TEST_F(MainWindow, RefusesADeviceThatItDoesNotManage)
             box.accept();
         });
         press("connection");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty() && !isSelected("connection"); }, 20000));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return !told.isEmpty() && !isSelected("connection"); }, patience));
         EXPECT_EQ(told, text(Txt::DeviceNotManagedByThisSoftwareVersion));
         EXPECT_EQ(journal.last(), "manager: page 0");
     }
@@ -288,7 +293,7 @@ TEST_F(MainWindow, LetsTheUserEndALongSearch)
         cancel = window->findChild<QPushButton *>("cancel");
         return cancel && cancel->isVisible();
     };
-    ASSERT_TRUE(QTest::qWaitFor(isOffered, 10000));
+    ASSERT_TRUE(QTest::qWaitFor(isOffered, patience));
     cancel->click();
     EXPECT_FALSE(cancel->isVisible());
     EXPECT_FALSE(isSelected("connection"));
@@ -427,7 +432,7 @@ TEST_F(MainWindow, KeepsCardAndArchiveUnlessAllIsFiled)
         journal.clear();
         pressInNextBox("ok");
         window->fileDownload({data, [&] { wasErased = true; }});
-        ASSERT_TRUE(QTest::qWaitFor([] { return !journal.isEmpty(); }, 20000));
+        ASSERT_TRUE(QTest::qWaitFor([] { return !journal.isEmpty(); }, patience));
         EXPECT_EQ(wasErased, isErased);
         EXPECT_EQ(QFile::exists(home.file("tmp/SIM0000123/MEMORY.RAM")), !isErased);
     }
@@ -440,7 +445,7 @@ TEST_F(MainWindow, ReadsTheChosenCardInTheAnalysisView)
     appProfile().setText("Dovozeraro", "SDSourceDir", QFileInfo(dump).path());
     onNextBox([](QDialog &box) {
         auto *recordings = box.findChild<QTreeWidget *>("recordings");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return recordings->topLevelItemCount() > 0; }));
+        ASSERT_TRUE(QTest::qWaitFor([&] { return recordings->topLevelItemCount() > 0; }, patience));
         emit recordings->itemClicked(recordings->topLevelItem(0), 0);
         box.findChild<QPushButton *>("complianceOnly")->click();
     });

@@ -11,6 +11,7 @@
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/patience.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/small_week.h"
@@ -359,7 +360,6 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
 
 TEST_F(Analysis, ALowWindowScrollsToCurvesThatCanBeRead)
 {
-    constexpr int patience = 30000;
     view.resize(870, 400);
     view.runReport(ReportCommand::Waveforms);
     EXPECT_TRUE(QTest::qWaitFor([this] { return view.findChild<QWidget *>("largerView")->height() >= 250; },

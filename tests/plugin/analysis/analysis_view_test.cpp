@@ -7,6 +7,7 @@
 #include "plugin/device/download/download_data.h"
 #include "plugin/reports/figures/period_analysis.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/recording_shell.h"
 #include "tests/support/simulation/memory_card.h"
@@ -21,8 +22,6 @@
 
 namespace
 {
-
-constexpr int patience = 20000; // ms
 
 class AnalysisView : public testing::Test
 {

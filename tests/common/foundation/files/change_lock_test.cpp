@@ -1,5 +1,6 @@
 #include "common/foundation/files/file_stamp.h"
 #include "tests/support/locked_elsewhere.h"
+#include "tests/support/patience.h"
 #include "tests/support/test_home.h"
 
 #include <QTest>
@@ -56,7 +57,7 @@ TEST(ChangeLock, IsNotTakenForAbandonedHoweverLongItIsHeld)
     for (int i = 0; i < 3; ++i) {
         const FileStamp before = FileStamp::of(home.file("list.lock"));
         const auto isTouched = [&] { return !(FileStamp::of(home.file("list.lock")) == before); };
-        EXPECT_TRUE(QTest::qWaitFor(isTouched));
+        EXPECT_TRUE(QTest::qWaitFor(isTouched, patience));
     }
     ChangeLock::setPatience({});
 }

@@ -3,6 +3,7 @@
 #include "common/graphs/charts/graph.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "tests/support/gallery/example_report.h"
+#include "tests/support/patience.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/test_home.h"
@@ -222,7 +223,7 @@ TEST(ReportWindow, KeepsItsPlaceThroughARefillAndPassesClicksOn)
     addRows(window, "a", 80);
     window.show();
     QScrollBar &bar = *window.verticalScrollBar();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.maximum() > 500; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.maximum() > 500; }, patience));
     bar.setValue(500);
     const int end = bar.maximum();
     const auto shown = [&] { return window.viewport()->grab({0, 0, 300, 200}).toImage(); };
@@ -230,7 +231,7 @@ TEST(ReportWindow, KeepsItsPlaceThroughARefillAndPassesClicksOn)
 
     window.DeleteAllItems();
     addRows(window, "a", 90);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.maximum() > end; }));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return bar.maximum() > end; }, patience));
     EXPECT_EQ(bar.value(), 500);
     EXPECT_EQ(shown(), before);
 

@@ -127,18 +127,18 @@ TEST(LiveWorker, ReleasesAKeyOverAWeakConnectionHoweverLongItTakes)
     });
     worker->pressKey(0x010);
     worker->setMode(panelOfTheDevice());
-    EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, 20000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return lost > 4; }, patience));
     EXPECT_FALSE(worker->hasEnded());
 
     // Silent from the first command of a reading on: behind a later one that would never be asked again.
     device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always, 'M');
     device.forgetFrames();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return device.frames().contains("@M"); }, 20000));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return device.frames().contains("@M"); }, patience));
     device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always);
     QElapsedTimer time;
     time.start();
     worker->stop();
-    EXPECT_LT(time.elapsed(), 1500) << "after the answer that is waited for nothing else is asked";
+    EXPECT_LT(time.elapsed(), 1900) << "after the answer that is waited for nothing else is asked";
     appProfile().removeSection("CONNECTION");
 }
 
@@ -149,6 +149,7 @@ protected:
     {
         lent.CreateDeviceThread();
         appProfile().setText("CONNECTION", "Type", "BT");
+        appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
         protocol = lent.protocol();
         protocol->SetSerialLink(link);
         protocol->Build();

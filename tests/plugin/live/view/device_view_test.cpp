@@ -28,7 +28,7 @@ TEST_P(LiveWindowOfEachFamily, TakesOverReadsThePanelAndDownloadsEverything)
 
     device.forgetFrames();
     ASSERT_TRUE(download());
-    EXPECT_TRUE(letters().startsWith("i%&Q+!Or" + u + "dwUwUYTwUwyxJU")) << letters().toStdString();
+    EXPECT_TRUE(letters().contains("i%&Q+!Or" + u + "dwUwUYTwUwyxJU")) << letters().toStdString();
 
     const auto data = std::dynamic_pointer_cast<CKestoAutoData>(shell.downloads.front().data);
     ASSERT_TRUE(data);

@@ -6,6 +6,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "plugin/live/pages/panel_page.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/recording_shell.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -15,7 +16,6 @@
 #include <gtest/gtest.h>
 
 using Fault = SimulatedDevice::Fault;
-inline constexpr int patience = 20000; // ms
 
 inline DeviceDescription described(DeviceType type)
 {
@@ -31,7 +31,6 @@ protected:
     {
         appProfile().setText("CONNECTION", "Type", "EXT");
         appProfile().setText("CONNECTION", "EXTPort", device.port());
-        appProfile().setNumber("CONNECTION", "TimeoutInSec", 1);
         view = new CKestoAutoDevice(shell, &mainWindow);
         view->resize(1000, 700);
     }
@@ -46,8 +45,11 @@ protected:
     void connectLink()
     {
         lent.CreateDeviceThread();
-        lent.FindDevice();
-        ASSERT_TRUE(lent.isFound());
+        const auto isFound = [this] { // on a busy machine one search may get no answer in time
+            lent.FindDevice();
+            return lent.isFound();
+        };
+        ASSERT_TRUE(QTest::qWaitFor(isFound, patience));
         device.forgetFrames();
         view->setLinkWorker(&lent);
         mainWindow.show();
