@@ -12,6 +12,7 @@
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
 #include "gearbase/data/download/device_data.h"
+#include "gearbase/data/download/patient_block.h"
 #include "plugin/device/settings/settings_record.h"
 
 #include <QFileInfo>
@@ -22,19 +23,6 @@
 namespace
 {
 
-/// Names in the patient block of a device: two bytes a character, high byte first, up to a zero.
-QString textOfBlock(const QByteArray &block, qsizetype offset, qsizetype characters)
-{
-    QString text;
-    for (qsizetype at = offset; at < offset + 2 * characters; at += 2) {
-        const QChar character(static_cast<uchar>(block[at + 1]), static_cast<uchar>(block[at]));
-        if (character.isNull())
-            break;
-        text += character;
-    }
-    return text;
-}
-
 NewPatient patientOfDevice(const CKestoBaseData &download)
 {
     constexpr qsizetype blockSize = 512;
@@ -42,8 +30,9 @@ NewPatient patientOfDevice(const CKestoBaseData &download)
     download.GetInfosPat(block);
     NewPatient patient;
     if (block.size() == blockSize) {
-        patient.lastName = textOfBlock(block, 0, 30);
-        patient.firstName = textOfBlock(block, 60, 20);
+        const auto names = PatientBlockNames::fromBlock(block);
+        patient.lastName = names.lastName;
+        patient.firstName = names.firstName;
     }
     return patient;
 }

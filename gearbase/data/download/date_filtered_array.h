@@ -1,12 +1,12 @@
 #pragma once
 
-#include "common/foundation/patient/device_data_bases.h"
 #include "common/foundation/values/date_time.h"
+#include "gearbase/data/download/record_list.h"
 
 #include <algorithm>
 #include <memory>
 #include <stdexcept>
-#include <vector>
+#include <utility>
 
 /// Dated records of one kind in ascending order. It refuses exact duplicates, sets records aside that a newer
 /// arrival overlaps, and shows the ones of a period: counts and indices of callers are those of this view.
@@ -22,31 +22,9 @@ public:
         : m_tolerance(tolerance.isValid() && tolerance.days() >= 0 ? tolerance : CMyOleDateTimeSpan(0.0))
     {
     }
-    DateFilteredArray(const DateFilteredArray &other) : DateFilteredArray(other.m_tolerance) { Copy(other); }
-    DateFilteredArray &operator=(const DateFilteredArray &other)
-    {
-        if (this != &other) {
-            RemoveAll();
-            Copy(other);
-        }
-        return *this;
-    }
 
-    /// Appends copies of the other's records and takes over its view; callers empty the array first.
-    void Copy(const DateFilteredArray &other)
-    {
-        if (this == &other)
-            return;
-        for (const auto &element : other.m_elements)
-            m_elements.push_back(copyOf(*element));
-        for (const auto &element : other.m_rejected)
-            m_rejected.push_back(copyOf(*element));
-        m_lower = other.m_lower;
-        m_upper = other.m_upper;
-        m_first = other.m_first;
-        m_last = other.m_last;
-        m_tolerance = other.m_tolerance;
-    }
+    /// Copies of the other's records, with its view, in place of its own.
+    void Copy(const DateFilteredArray &other) { *this = other; }
 
     T *GetAt(int viewIndex) const
     {
@@ -141,18 +119,11 @@ public:
     }
 
     /// All records, whatever the view; those set aside for an overlap.
-    const std::vector<std::unique_ptr<T>> &elements() const { return m_elements; }
-    const std::vector<std::unique_ptr<T>> &rejected() const { return m_rejected; }
+    const RecordList<T> &elements() const { return m_elements; }
+    const RecordList<T> &rejected() const { return m_rejected; }
     int GetRejectedCount() const { return static_cast<int>(m_rejected.size()); }
 
 private:
-    using Elements = std::vector<std::unique_ptr<T>>;
-
-    static std::unique_ptr<T> copyOf(const T &element)
-    {
-        std::unique_ptr<TimeStampedElement> copy = static_cast<const TimeStampedElement &>(element).clone();
-        return std::unique_ptr<T>(dynamic_cast<T *>(copy.release()));
-    }
     static bool isTwin(const TimeStampedElement &a, const TimeStampedElement &b)
     {
         return a.IsTimeStampEqual(b) && a.IsContentEqual(b);
@@ -237,8 +208,7 @@ private:
         return GetViewCount();
     }
 
-    Elements m_elements;
-    Elements m_rejected;
+    RecordList<T> m_elements, m_rejected;
     CMyOleDateTime m_lower = CMyOleDateTime::invalid();
     CMyOleDateTime m_upper = CMyOleDateTime::invalid();
     int m_first = 0;

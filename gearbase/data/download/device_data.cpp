@@ -8,62 +8,17 @@
 
 #include <algorithm>
 
-CKestoBaseData::CKestoBaseData()
-    : m_channels(std::make_unique<CChannelSpecManager>()), m_sessions(CMyOleDateTimeSpan::fromSeconds(1))
-{
-}
+LoadedRecording::LoadedRecording() : m_channels(std::make_unique<CChannelSpecManager>()) {}
 
-CKestoBaseData::CKestoBaseData(const CKestoBaseData &other) : CKestoBaseData()
+LoadedRecording &LoadedRecording::operator=(const LoadedRecording &other)
 {
-    CKestoBaseData::operator=(other);
-}
-
-CKestoBaseData::~CKestoBaseData() = default;
-
-CKestoBaseData &CKestoBaseData::operator=(const CKestoBaseData &other)
-{
-    if (this == &other)
-        return *this;
-    CPPCData::operator=(other);
-    m_readVersion = other.m_readVersion;
-    m_downloadDate = other.m_downloadDate;
-    m_complianceDuration = other.m_complianceDuration;
-    m_firstCompliance = other.m_firstCompliance;
-    m_hourMeterAtFirst = other.m_hourMeterAtFirst;
-    m_deviceType = other.m_deviceType;
-    m_serialNumber = other.m_serialNumber;
-    m_notes = other.m_notes;
-    m_totalSessions = other.m_totalSessions;
-    m_softwareVersion = other.m_softwareVersion;
-    m_hourMeter = other.m_hourMeter;
-    m_sessions = other.m_sessions;
-    m_settings = other.m_settings;
-    const auto copies = [](const auto &records) {
-        auto target = std::decay_t<decltype(records)>();
-        for (const auto &record : records) {
-            using Record = typename std::decay_t<decltype(records)>::value_type::element_type;
-            auto copy = static_cast<const TimeStampedElement &>(*record).clone();
-            target.emplace_back(dynamic_cast<Record *>(copy.release()));
-        }
-        return target;
-    };
-    m_invalidSessions = copies(other.m_invalidSessions);
-    m_undatedSettings = copies(other.m_undatedSettings);
-    CopyStacks(other);
-    m_patientBlock = other.m_patientBlock;
-    m_rawData = other.m_rawData;
-    m_origin = other.m_origin;
-    m_sourcePath = other.m_sourcePath;
-    m_reportCalculator.reset(); // it reads the data set that made it
-    m_loaded = other.m_loaded;
-    m_modified = other.m_modified;
-    m_pageMiddle = other.m_pageMiddle;
-    m_lastDesaturationThreshold = other.m_lastDesaturationThreshold;
-    m_lastZoneThreshold = other.m_lastZoneThreshold;
-    m_hasOximeter = other.m_hasOximeter;
-    m_selectedEvent.reset();
+    if (this != &other)
+        *this = LoadedRecording();
     return *this;
 }
+
+LoadedRecording &LoadedRecording::operator=(LoadedRecording &&) noexcept = default;
+LoadedRecording::~LoadedRecording() = default;
 
 int CKestoBaseData::GetRawData(QByteArray &out) const
 {

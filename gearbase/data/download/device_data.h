@@ -26,18 +26,38 @@ class CChannelSpecManager;
 class CKestoOxyReportSrcCalculator;
 class ChannelSpec;
 
+/// The signals of a recording and what was found in them: a copy begins without all of it.
+struct LoadedRecording {
+    LoadedRecording();
+    LoadedRecording(const LoadedRecording &) : LoadedRecording() {}
+    LoadedRecording &operator=(const LoadedRecording &other);
+    LoadedRecording &operator=(LoadedRecording &&other) noexcept;
+    ~LoadedRecording();
+
+    std::unique_ptr<CChannelSpecManager> m_channels;
+    std::vector<RespiratoryFlowCycle> m_flowCycles; ///< with their rate
+    std::vector<RespiratoryFlowCycle> m_cycles;     ///< of the second breath channel
+    std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
+        m_abdomenCycles; ///< of the automatic detection
+    std::vector<Event> m_events, m_zones, m_ramps;
+    std::optional<Event> m_selectedEvent;
+    bool m_desaturationsDetected = false; ///< for the events now in the list
+    QString m_damagedEventsFile;          ///< set aside before it is written again
+    CMyOleDateTimeSpan m_maskOffDuration;
+    std::shared_ptr<CKestoOxyReportSrcCalculator> m_reportCalculator; ///< reads the data set that made it
+    bool m_signalsReady = false;
+};
+
 /// Everything downloaded from one device of the auto-CPAP and bilevel families: the raw download, the
 /// sessions, dated settings and stacks cut out of it, identity and counters, and the signals and events of a
 /// recording. Counts and indices of sessions and settings are those of the period chosen with
 /// SetFilterBounds(). Used by one thread at a time.
-class CKestoBaseData : public CPPCData
+class CKestoBaseData : public CPPCData, protected LoadedRecording
 {
 public:
-    CKestoBaseData();
-    CKestoBaseData(const CKestoBaseData &other);
-    /// Deep, but without signals, events and zones. The target has no selected event.
-    virtual CKestoBaseData &operator=(const CKestoBaseData &other);
-    ~CKestoBaseData() override;
+    CKestoBaseData() = default;
+    CKestoBaseData(const CKestoBaseData &) = default;
+    virtual CKestoBaseData &operator=(const CKestoBaseData &) = default;
 
     // Identity and counters
     void GetInfosPat(QByteArray &out) const override { out = m_patientBlock; }
@@ -301,13 +321,6 @@ protected:
     std::uint8_t displayChannel(const QString &code) const;
 
     DeviceType m_deviceType = DeviceType::None;
-    std::vector<RespiratoryFlowCycle> m_flowCycles; ///< with their rate
-    std::vector<RespiratoryFlowCycle> m_cycles;     ///< of the second breath channel
-    std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
-        m_abdomenCycles; ///< of the automatic detection
-    std::vector<Event> m_events, m_zones, m_ramps;
-    std::shared_ptr<CKestoOxyReportSrcCalculator> m_reportCalculator;
-    bool m_signalsReady = false;
 
 private:
     void addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst);
@@ -319,22 +332,18 @@ private:
     void takeStoredEvent(const Event &event);
     void ZICleaning();
 
-    std::unique_ptr<CChannelSpecManager> m_channels;
     COMPLIANCE_ORIGIN m_origin = COMPLIANCE_ORIGIN::None;
     QString m_sourcePath;
     std::int32_t m_readVersion = 0;
     bool m_loaded = false, m_modified = false, m_hasOximeter = false;
-    std::optional<Event> m_selectedEvent;
     int m_pageMiddle = 0;
     int m_lastDesaturationThreshold = -1, m_lastZoneThreshold = -1;
-    bool m_desaturationsDetected = false; ///< for the events now in the list
-    QString m_damagedEventsFile;          ///< set aside before it is written again
     CMyOleDateTime m_downloadDate;
     QString m_serialNumber, m_notes, m_softwareVersion;
     DateFilteredArray<CKestoBaseSettings> m_settings;
-    DateFilteredArray<CKestoBaseSession> m_sessions;
-    std::vector<std::unique_ptr<CKestoBaseSession>> m_invalidSessions;
-    std::vector<std::unique_ptr<CKestoBaseSettings>> m_undatedSettings;
+    DateFilteredArray<CKestoBaseSession> m_sessions{CMyOleDateTimeSpan::fromSeconds(1)};
+    RecordList<CKestoBaseSession> m_invalidSessions;
+    RecordList<CKestoBaseSettings> m_undatedSettings;
     CMyOleDateTimeSpan m_complianceDuration, m_hourMeterAtFirst, m_hourMeter;
     CMyOleDateTime m_firstCompliance;
     unsigned m_totalSessions = 0;
@@ -344,5 +353,4 @@ private:
     DeviceStack<CKestoDeviceHHError> m_humidifierErrors;
     DeviceStack<CDeviceAccessoriesError> m_accessoryErrors;
     std::vector<unsigned> m_deviceErrorCounters, m_humidifierErrorCounters;
-    CMyOleDateTimeSpan m_maskOffDuration;
 };

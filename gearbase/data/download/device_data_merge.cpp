@@ -27,11 +27,6 @@ void collapseRepeated(DateFilteredArray<CKestoBaseSettings> &settings)
     }
 }
 
-std::unique_ptr<CKestoBaseSession> copyOf(const CKestoBaseSession &session)
-{
-    return std::unique_ptr<CKestoBaseSession>(dynamic_cast<CKestoBaseSession *>(session.clone().release()));
-}
-
 /// The last session shown of those recorded before a later download, when the first one of that lies within
 /// it.
 std::unique_ptr<CKestoBaseSession> nightAround(const CKestoBaseData &later, const CKestoBaseData &earlier)

@@ -185,16 +185,16 @@ int CKestoBaseSettings::GetMainSettingsString(QString &out, std::uint32_t groups
 int CKestoBaseSettings::GetStrSettings(std::vector<QString> &lines, std::uint32_t groups) const
 {
     const QString separator = QStringLiteral(" : ");
-    if (groups & 0x2)
+    if (groups & NewPatient)
         lines.push_back(text(Txt::NewPatientAndCompleteReconfigurationOfThe));
     GetMainSettings(lines, groups);
-    if (groups & 0x1000)
+    if (groups & TimeShiftGroup)
         lines.push_back(text(Txt::TimeShift) + separator + GetTimeShiftString());
-    if (groups & 0x1)
+    if (groups & PatientInformation)
         lines.push_back(text(Txt::ModificationOfPatientInformation) + separator + text(Txt::Yes_2072));
-    if (groups & 0x400)
+    if (groups & BluetoothGroup)
         lines.push_back(text(m_values.bluetooth ? Txt::BluetoothEnabled : Txt::BluetoothDisabled));
-    if (groups & 0x800)
+    if (groups & ModemGroup)
         lines.push_back(text(m_values.modem ? Txt::ModemON : Txt::ModemOFF));
     return 0;
 }

@@ -6,6 +6,15 @@
 namespace
 {
 
+/// In the order of the block.
+constexpr struct {
+    QString PatientBlockNames::*name;
+    qsizetype characters;
+} names[] = {{&PatientBlockNames::lastName, 30},
+             {&PatientBlockNames::firstName, 20},
+             {&PatientBlockNames::generalPractitioner, 30},
+             {&PatientBlockNames::specialist, 30}};
+
 struct Field {
     QString PatientInformations::*text;
     qsizetype width;
@@ -42,6 +51,31 @@ int leadingNumber(const QString &text)
 }
 
 } // namespace
+
+PatientBlockNames PatientBlockNames::fromBlock(QByteArrayView block)
+{
+    PatientBlockNames read;
+    for (const auto &[name, characters] : names) {
+        const QByteArrayView bytes = block.first(std::min(2 * characters, block.size()));
+        for (qsizetype i = 0; i + 1 < bytes.size(); i += 2) {
+            const QChar character(static_cast<uchar>(bytes[i + 1]), static_cast<uchar>(bytes[i]));
+            if (character.isNull())
+                break;
+            read.*name += character;
+        }
+        block = block.sliced(bytes.size());
+    }
+    return read;
+}
+
+QByteArray PatientBlockNames::toBlock() const
+{
+    QByteArray block;
+    for (const auto &[name, characters] : names)
+        for (const QChar character : (this->*name).leftJustified(characters, QChar::Null, true))
+            block.append(static_cast<char>(character.row())).append(static_cast<char>(character.cell()));
+    return block;
+}
 
 PatientInformations::PatientInformations(const QByteArray &block)
 {

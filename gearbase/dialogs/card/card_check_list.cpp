@@ -24,7 +24,13 @@ constexpr QColor willBeWritten(231, 185, 138);
 /// The groups of a card's mask that mark an item as to be written.
 std::uint16_t groupsOf(UPLOAD_ITEM item)
 {
-    constexpr std::array<std::uint16_t, 6> groups{0, 0x0002, 0x63FC, 0x0400, 0x0800, 0x1000};
+    using Settings = CKestoBaseSettings;
+    constexpr std::array<std::uint16_t, 6> groups{0,
+                                                  Settings::NewPatient,
+                                                  Settings::sharedGroups | Settings::HcPlus,
+                                                  Settings::BluetoothGroup,
+                                                  Settings::ModemGroup,
+                                                  Settings::TimeShiftGroup};
     const auto index = static_cast<std::size_t>(item);
     return index < groups.size() ? groups[index] : 0;
 }

@@ -47,25 +47,6 @@ const CKestoAutoSettings *lastingSettingsOf(const CKestoBaseSession &session)
 
 } // namespace
 
-CKestoAutoData::CKestoAutoData(const CKestoAutoData &other) : CKestoAutoData()
-{
-    *this = other;
-}
-
-CKestoAutoData &CKestoAutoData::operator=(const CKestoAutoData &other)
-{
-    if (this == &other)
-        return *this;
-    CKestoBaseData::operator=(other);
-    m_inventoryNumber = other.m_inventoryNumber;
-    m_currentSettings = other.m_currentSettings;
-    m_defaultSettings = other.m_defaultSettings;
-    m_flow = other.m_flow;
-    m_lastFlowDates = other.m_lastFlowDates;
-    m_flowAreasOfDates = other.m_flowAreasOfDates;
-    return *this;
-}
-
 CKestoAutoData &CKestoAutoData::operator=(const CKestoBaseData &other)
 {
     return *this = dynamic_cast<const CKestoAutoData &>(other);
@@ -74,15 +55,15 @@ CKestoAutoData &CKestoAutoData::operator=(const CKestoBaseData &other)
 void CKestoAutoData::SetDeviceType(DeviceType type)
 {
     CKestoBaseData::SetDeviceType(type);
-    m_currentSettings.SetDeviceType(type);
-    m_defaultSettings.SetDeviceType(type);
+    m_device.currentSettings.SetDeviceType(type);
+    m_device.defaultSettings.SetDeviceType(type);
 }
 
 void CKestoAutoData::Serialize(Archive &archive)
 {
     CKestoBaseData::Serialize(archive);
     archive.version();
-    m_currentSettings.Serialize(archive);
+    m_device.currentSettings.Serialize(archive);
     if (archive.isLoading())
         restoreMaskLeak();
 }
@@ -90,8 +71,7 @@ void CKestoAutoData::Serialize(Archive &archive)
 void CKestoAutoData::ClearParsedData()
 {
     CKestoBaseData::ClearParsedData();
-    m_inventoryNumber.clear();
-    m_currentSettings = m_defaultSettings = CKestoAutoSettings();
+    m_device = DeviceState();
     m_flow.Reset();
 }
 
@@ -116,8 +96,8 @@ int CKestoAutoData::SortSessionFromDLD()
     ParseLastSettingsBuf(*header);
     if (header->origin == COMPLIANCE_ORIGIN::SdCard)
         takeSettingsOfNewestSession(*header);
-    m_currentSettings.SetDeviceType(GetDeviceType());
-    m_currentSettings.SetSoftwareVersion(GetSoftwareVersion());
+    m_device.currentSettings.SetDeviceType(GetDeviceType());
+    m_device.currentSettings.SetSoftwareVersion(GetSoftwareVersion());
     takeTextsAndStacks(*header);
     TimeStampAndRegisterSettings();
     followSessions();
@@ -211,16 +191,16 @@ void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
     const bool isEntryUsed = !entry.isEmpty() && entry.front() != 0; // it begins with the set pressure
     CKestoAutoSettings newest(GetDeviceType());
     if (!isNewestSound && isEntryUsed && newest.SetStackEntry(entry))
-        m_currentSettings = newest;
+        m_device.currentSettings = newest;
     else if (const CKestoAutoSettings *settings = sound == all.end() ? nullptr : settingsOf(**sound))
-        m_currentSettings = *settings;
+        m_device.currentSettings = *settings;
     else
-        m_currentSettings.markAllAsFactoryValues();
+        m_device.currentSettings.markAllAsFactoryValues();
     if (GetDeviceType() == DeviceType::Auto2730) {
-        m_currentSettings.SetModeAutoCPAP(0, false);
-        m_currentSettings.SetAutoCPAPMemory(0, false);
+        m_device.currentSettings.SetModeAutoCPAP(0, false);
+        m_device.currentSettings.SetAutoCPAPMemory(0, false);
     }
-    m_currentSettings.SetSerialNumber(GetSerialNumber());
+    m_device.currentSettings.SetSerialNumber(GetSerialNumber());
 }
 
 void CKestoAutoData::takeTextsAndStacks(const DownloadHeader &header)
@@ -230,7 +210,7 @@ void CKestoAutoData::takeTextsAndStacks(const DownloadHeader &header)
     const auto stack = [&](std::int64_t word) {
         return static_cast<qsizetype>(header.offsetOf(static_cast<std::uint32_t>(data + word)));
     };
-    m_inventoryNumber = QString::fromLatin1(words(InventoryNumber, 10));
+    m_device.inventoryNumber = QString::fromLatin1(words(InventoryNumber, 10));
     LoadDeviceInfosStack(stack(InfoStack));
     LoadDeviceErrorsStack(stack(ErrorStack));
     LoadDeviceHHErrorsStack(stack(HumidifierErrorStack));
@@ -238,8 +218,8 @@ void CKestoAutoData::takeTextsAndStacks(const DownloadHeader &header)
 
     QByteArray code = words(RandomCode, 6);
     std::ranges::reverse(code);
-    m_currentSettings.SetRandomCode(QString::fromLatin1(code));
-    m_currentSettings.SetPatientReference(
+    m_device.currentSettings.SetRandomCode(QString::fromLatin1(code));
+    m_device.currentSettings.SetPatientReference(
         QString::fromLatin1(lowBytes(header, header.block(DownloadHeader::Configuration).address, 8)));
     const DownloadHeader::Block &patient = header.block(DownloadHeader::PatientInformation);
     SetInfosPat(lowBytes(header, patient.address, static_cast<int>(patient.size)));
@@ -254,7 +234,7 @@ void CKestoAutoData::restoreMaskLeak()
         return;
     CKestoAutoSettings newest;
     if (newest.SetStackEntry(settingsEntry(*header, 0))) {
-        m_currentSettings.SetTheoreticalMaskLeak(newest.GetTheoreticalMaskLeak());
+        m_device.currentSettings.SetTheoreticalMaskLeak(newest.GetTheoreticalMaskLeak());
         return;
     }
     constexpr char sessionMark = '\xA1';
@@ -264,7 +244,7 @@ void CKestoAutoData::restoreMaskLeak()
         address -= header->ringSize;
     const QByteArray word = lowBytes(*header, address, 1);
     if (!word.isEmpty() && lowBytes(*header, header->newestSession, 1).startsWith(sessionMark))
-        m_currentSettings.SetTheoreticalMaskLeak(static_cast<std::uint8_t>(word[0]));
+        m_device.currentSettings.SetTheoreticalMaskLeak(static_cast<std::uint8_t>(word[0]));
 }
 
 std::unique_ptr<CKestoBaseSession> CKestoAutoData::CreateAndParseSession(int number, const QByteArray &record,
@@ -334,11 +314,8 @@ int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int co
         return -1;
     const int othersArea = m_flow.areaCount();
     m_flow.ConcatenateWith(other->m_flow);
-    if (otherIsLater) {
-        m_inventoryNumber = other->m_inventoryNumber;
-        m_currentSettings = other->m_currentSettings;
-        m_defaultSettings = other->m_defaultSettings;
-    }
+    if (otherIsLater)
+        m_device = other->m_device;
     m_lastFlowDates.insert(m_lastFlowDates.end(), other->m_lastFlowDates.begin(),
                            other->m_lastFlowDates.end());
     m_flowAreasOfDates.resize(m_lastFlowDates.size(), othersArea);

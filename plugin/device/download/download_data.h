@@ -22,8 +22,8 @@ class CKestoAutoData : public CKestoBaseData
 {
 public:
     CKestoAutoData() = default;
-    CKestoAutoData(const CKestoAutoData &other);
-    CKestoAutoData &operator=(const CKestoAutoData &other);
+    CKestoAutoData(const CKestoAutoData &) = default;
+    CKestoAutoData &operator=(const CKestoAutoData &) = default;
     CKestoAutoData &operator=(const CKestoBaseData &other) override;
 
     /// Stores the type here and in both settings records, which keep their values.
@@ -36,14 +36,14 @@ public:
     int ConcatenateWith(const CPPCData &other, int index, int count) override;
     void ClearParsedData() override;
 
-    CPPCSettings *GetCurrentSettings() override { return &m_currentSettings; }
-    CKestoAutoSettings &currentSettings() { return m_currentSettings; }
-    const CKestoAutoSettings &currentSettings() const { return m_currentSettings; }
-    CKestoAutoSettings &defaultSettings() { return m_defaultSettings; }
-    const CKestoAutoSettings &defaultSettings() const { return m_defaultSettings; }
+    CPPCSettings *GetCurrentSettings() override { return &m_device.currentSettings; }
+    CKestoAutoSettings &currentSettings() { return m_device.currentSettings; }
+    const CKestoAutoSettings &currentSettings() const { return m_device.currentSettings; }
+    CKestoAutoSettings &defaultSettings() { return m_device.defaultSettings; }
+    const CKestoAutoSettings &defaultSettings() const { return m_device.defaultSettings; }
     int GetApparentSettingsCount() const override;
-    const QString &GetInventoryNumber() const { return m_inventoryNumber; }
-    void SetInventoryNumber(const QString &number) { m_inventoryNumber = number; }
+    const QString &GetInventoryNumber() const { return m_device.inventoryNumber; }
+    void SetInventoryNumber(const QString &number) { m_device.inventoryNumber = number; }
     /// Pressure bounds of the auto mode in force at that date; false for other modes and models.
     bool GetSettingsMinMaxPressure(const CMyOleDateTime &date, unsigned &minimum, unsigned &maximum,
                                    bool acceptEarlier) const;
@@ -133,8 +133,13 @@ private:
                                          std::size_t &next);
     void addDetected(const EVENT_DATA &found, EventClass eventClass, EventSubClass subClass);
 
-    QString m_inventoryNumber;
-    CKestoAutoSettings m_currentSettings, m_defaultSettings;
+    /// What the device held when it was read: merged downloads have it from the latest.
+    struct DeviceState {
+        QString inventoryNumber;
+        CKestoAutoSettings currentSettings, defaultSettings;
+    };
+
+    DeviceState m_device;
     CKestoDataFlowHR m_flow;
     QByteArray m_statistics;
     AccessoryConfig m_accessory;

@@ -66,7 +66,7 @@ bool CKestoAutoData::ProcessHDData(const AnalyzeParameters &parameters)
     const auto desaturation = static_cast<int>(parameters.GetOxyAnalyzeParameters().GetDesat());
     m_signalsReady = false;
     forgetRecording();
-    if (m_currentSettings.IsBilevel()) {
+    if (currentSettings().IsBilevel()) {
         BuildDetectionsSignals();
         BuildBilevelIndicators();
         ParseIn01();

@@ -84,25 +84,6 @@ protected:
 class CKestoAutoSettings : public CKestoBaseSettings, public AlgorithmParameters
 {
 public:
-    /// The groups of settings that a card or a command programs; also the mask of GetMainSettings().
-    enum Group : std::uint32_t {
-        PatientInformation = 0x0001,
-        NewPatient = 0x0002,
-        Pressures = 0x0004,
-        HcPlus = 0x0008,
-        Circuit = 0x0010,
-        PressureUnitGroup = 0x0020,
-        Brightness = 0x0040,
-        AutoStart = 0x0080,
-        Humidifier = 0x0100,
-        HeatedTubeGroup = 0x0200,
-        BluetoothGroup = 0x0400,
-        ModemGroup = 0x0800,
-        TimeShiftGroup = 0x1000,
-        MaskLeakGroup = 0x2000,
-        PatientLock = 0x4000,
-        AdvancedAuto = 0x8000
-    };
     /// Those that a write over the link programs.
     std::uint32_t linkGroups() const;
 

@@ -46,10 +46,7 @@ QString inBrackets(Txt label, const QString &value)
 
 std::uint32_t CKestoAutoSettings::linkGroups() const
 {
-    constexpr std::uint32_t ofBothFamilies = Pressures | Circuit | PressureUnitGroup | Brightness |
-                                             AutoStart | Humidifier | HeatedTubeGroup | MaskLeakGroup |
-                                             PatientLock;
-    return IsBilevel() ? ofBothFamilies : ofBothFamilies | HcPlus | AdvancedAuto;
+    return IsBilevel() ? sharedGroups : sharedGroups | HcPlus | AdvancedAuto;
 }
 
 int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32_t groups) const

@@ -10,41 +10,14 @@
 namespace
 {
 
-using Names = PatientInformationsDlg::Names;
-
-/// The texts of the patient block in their order. A character takes two data bytes, the high one first.
-constexpr struct {
-    QString Names::*name;
-    qsizetype characters;
-} blockTexts[] = {{&Names::lastName, 30},
-                  {&Names::firstName, 20},
-                  {&Names::generalPractitioner, 30},
-                  {&Names::specialist, 30}};
-constexpr std::uint32_t textWords = 220, mostBlockWords = 512;
-
-Names namesOf(QByteArrayView bytes)
-{
-    Names names;
-    for (const auto &[name, characters] : blockTexts) {
-        for (qsizetype i = 0; i < characters; ++i) {
-            const QChar character(static_cast<uchar>(bytes[2 * i + 1]), static_cast<uchar>(bytes[2 * i]));
-            if (character.isNull())
-                break;
-            names.*name += character;
-        }
-        bytes = bytes.sliced(2 * characters);
-    }
-    return names;
-}
+constexpr std::uint32_t nameWords = PatientBlockNames::size, mostBlockWords = 512;
 
 /// Each data byte is a word with high byte 0.
-QByteArray blockOf(const Names &names, std::uint32_t words)
+QByteArray wordsOf(const PatientBlockNames &names, std::uint32_t words)
 {
     QByteArray block;
-    for (const auto &[name, characters] : blockTexts)
-        for (const QChar character : (names.*name).leftJustified(characters, QChar::Null, true))
-            for (const uchar byte : {character.row(), character.cell()})
-                block.append('\0').append(static_cast<char>(byte));
+    for (const char byte : names.toBlock())
+        block.append('\0').append(byte);
     return block.leftJustified(2 * qsizetype{words}, '\0');
 }
 
@@ -115,16 +88,16 @@ void OnPatientInformation(CommandContext &context)
     QByteArray bytes;
     context.read([&](CKestoAutoProtocol &protocol) {
         area = protocol.ReadSizeAdrInfosPatient();
-        if (area.words >= textWords)
-            bytes = readDataBytes(protocol, {textWords, area.address});
+        if (area.words >= nameWords)
+            bytes = readDataBytes(protocol, {nameWords, area.address});
     });
     if (bytes.isEmpty())
         return context.tell(text(Txt::OperationFailed));
 
-    PatientInformationsDlg dialog(namesOf(bytes), context.dialogParent());
+    PatientInformationsDlg dialog(PatientBlockNames::fromBlock(bytes), context.dialogParent());
     if (!context.accepts(dialog) || !confirmsChange(context, text(Txt::PatientInformation)))
         return;
-    const QByteArray block = blockOf(dialog.names(), std::min(area.words, mostBlockWords));
+    const QByteArray block = wordsOf(dialog.names(), std::min(area.words, mostBlockWords));
     context.change(
         [&](CKestoAutoProtocol &protocol) { protocol.WriteDataInDeviceMemory(0, area.address, block); });
     context.hold.resume();

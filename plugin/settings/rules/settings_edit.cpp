@@ -16,6 +16,7 @@ using Range = SettingsEdit::Range;
 
 constexpr Range frequencies{40, 250, 10}, ratios{105, 140, 5}, ownLeaks{20, 60, 2};
 constexpr int middleBrightness = 5, automaticTube = 6;
+
 bool isEmpty(const Range &range)
 {
     return range.lowest > range.highest;
@@ -32,26 +33,61 @@ Range pressures(int lowest, int highest, int step)
     return {std::max(lowest, 0), std::min(highest, 0xFF), step};
 }
 
-Txt slopeCauseOf(Value value)
-{
-    switch (value) {
-    case Value::Frequency:
-        return Txt::NewBackupFValueTooHigh;
-    case Value::Ratio:
-        return Txt::NewIERatioTooLow;
-    case Value::RiseTime:
-        return Txt::NewRiseTimeTooHigh;
-    case Value::Epap:
-    case Value::Ipap:
-        return Txt::NewDeltaPressureTooHigh;
-    default:
-        return {};
-    }
-}
+enum Family { Both, AutoCpap, Bilevel };
+enum Block { Pressures, Alone };
 
-bool isOneOf(Value value, std::initializer_list<Value> values)
+/// Whose a value is, what an edit of it settles, and where the record keeps it.
+struct ValueRow {
+    Value value;
+    Family family;
+    Block block;
+    int (*get)(const Settings &);
+    void (*set)(Settings &, int);
+    bool isPressure = false;
+    Range range{};    ///< of a value whose limits depend on no other
+    Txt slopeCause{}; ///< said when its edit leaves the pressure no time to rise
+};
+
+#define KEPT(name)                                                                                           \
+    [](const Settings &s) -> int { return s.Get##name(); },                                                  \
+        [](Settings &s, int number) { s.Set##name(number); }
+#define KEPT_BY_FAMILY(name)                                                                                 \
+    [](const Settings &s) -> int {                                                                           \
+        if (s.IsBilevel())                                                                                   \
+            return s.GetPairo##name();                                                                       \
+        return s.Get##name();                                                                                \
+    },                                                                                                       \
+        [](Settings &s, int number) { s.IsBilevel() ? s.SetPairo##name(number) : s.Set##name(number); }
+
+// clang-format off
+constexpr ValueRow rows[]{
+    {Value::Pressure,           Both,     Pressures, KEPT_BY_FAMILY(ConsPressure), true},
+    {Value::Minimum,            AutoCpap, Pressures, KEPT(MinPressure), true},
+    {Value::Maximum,            AutoCpap, Pressures, KEPT(MaxPressure), true},
+    {Value::Epap,               Bilevel,  Pressures, KEPT(EPAP), true, {}, Txt::NewDeltaPressureTooHigh},
+    {Value::Ipap,               Bilevel,  Pressures, KEPT(IPAP), true, {}, Txt::NewDeltaPressureTooHigh},
+    {Value::RampStart,          Both,     Pressures, KEPT_BY_FAMILY(ComfortPressure), true},
+    {Value::ApnoeaLimit,        AutoCpap, Alone,     KEPT(PresMaxCmdPause), true},
+    {Value::Frequency,          Bilevel,  Pressures, KEPT(BackupFrequency), false, frequencies, Txt::NewBackupFValueTooHigh},
+    {Value::Ratio,              Bilevel,  Pressures, KEPT(IERatio), false, {}, Txt::NewIERatioTooLow},
+    {Value::RiseTime,           Bilevel,  Pressures, KEPT(RiseTime), false, {1, 5, 1}, Txt::NewRiseTimeTooHigh},
+    {Value::InspiratoryTrigger, Bilevel,  Pressures, KEPT(PairoSensibiliteInspi), false, {1, 10, 1}},
+    {Value::ExpiratoryTrigger,  Bilevel,  Pressures, KEPT(PairoSensibiliteExpi), false, {1, 10, 1}},
+    {Value::Brightness,         Both,     Alone,     KEPT(LCDContrast), false, {1, 10, 1}},
+    {Value::Humidifier,         Both,     Alone,     KEPT(HumidifierLevel), false, {0, 10, 1}},
+    {Value::HeatedTube,         Both,     Alone,     KEPT(HeatedTubeLevel), false, {0, automaticTube, 1}},
+    {Value::MaskLeak,           Both,     Alone,     [](const Settings &s) { return s.GetTheoreticalMaskLeakValue(); },
+     [](Settings &s, int litres) { s.SetTheoreticalMaskLeak(s.GetTheoreticalMaskLeakCode(), litres); }, false, ownLeaks}};
+// clang-format on
+#undef KEPT
+#undef KEPT_BY_FAMILY
+
+const ValueRow &rowOf(Value value)
 {
-    return std::ranges::find(values, value) != values.end();
+    const auto row = std::ranges::find(rows, value, &ValueRow::value);
+    if (row == std::end(rows))
+        throw std::invalid_argument("the settings hold no such value");
+    return *row;
 }
 
 } // namespace
@@ -97,84 +133,13 @@ void SettingsEdit::takeAdvanced(const Settings &advanced)
 
 int SettingsEdit::stored(Value value) const
 {
-    const bool bilevel = m_record.IsBilevel();
-    switch (value) {
-    case Value::Pressure:
-        return bilevel ? m_record.GetPairoConsPressure() : m_record.GetConsPressure();
-    case Value::Minimum:
-        return m_record.GetMinPressure();
-    case Value::Maximum:
-        return m_record.GetMaxPressure();
-    case Value::Epap:
-        return m_record.GetEPAP();
-    case Value::Ipap:
-        return m_record.GetIPAP();
-    case Value::RampStart:
-        return bilevel ? m_record.GetPairoComfortPressure() : static_cast<int>(m_record.GetComfortPressure());
-    case Value::ApnoeaLimit:
-        return m_record.GetPresMaxCmdPause();
-    case Value::Frequency:
-        return m_record.GetBackupFrequency();
-    case Value::Ratio:
-        return m_record.GetIERatio();
-    case Value::RiseTime:
-        return m_record.GetRiseTime();
-    case Value::InspiratoryTrigger:
-        return m_record.GetPairoSensibiliteInspi();
-    case Value::ExpiratoryTrigger:
-        return m_record.GetPairoSensibiliteExpi();
-    case Value::Brightness:
-        return m_record.GetLCDContrast();
-    case Value::Humidifier:
-        return m_record.GetHumidifierLevel();
-    case Value::HeatedTube:
-        return m_record.GetHeatedTubeLevel();
-    case Value::MaskLeak:
-        return m_record.GetTheoreticalMaskLeakValue();
-    }
-    throw std::invalid_argument("the settings hold no such value");
+    return rowOf(value).get(m_record);
 }
 
 void SettingsEdit::store(Value value, int number)
 {
-    if (number == stored(value))
-        return; // some setters write a second copy, which may have come different
-    const bool bilevel = m_record.IsBilevel();
-    switch (value) {
-    case Value::Pressure:
-        return bilevel ? m_record.SetPairoConsPressure(number) : m_record.SetConsPressure(number);
-    case Value::Minimum:
-        return m_record.SetMinPressure(number);
-    case Value::Maximum:
-        return m_record.SetMaxPressure(number);
-    case Value::Epap:
-        return m_record.SetEPAP(number);
-    case Value::Ipap:
-        return m_record.SetIPAP(number);
-    case Value::RampStart:
-        return bilevel ? m_record.SetPairoComfortPressure(number)
-                       : m_record.SetComfortPressure(static_cast<std::uint32_t>(number));
-    case Value::ApnoeaLimit:
-        return m_record.SetPresMaxCmdPause(number);
-    case Value::Frequency:
-        return m_record.SetBackupFrequency(number);
-    case Value::Ratio:
-        return m_record.SetIERatio(number);
-    case Value::RiseTime:
-        return m_record.SetRiseTime(number);
-    case Value::InspiratoryTrigger:
-        return m_record.SetPairoSensibiliteInspi(number);
-    case Value::ExpiratoryTrigger:
-        return m_record.SetPairoSensibiliteExpi(number);
-    case Value::Brightness:
-        return m_record.SetLCDContrast(static_cast<std::uint8_t>(number));
-    case Value::Humidifier:
-        return m_record.SetHumidifierLevel(static_cast<std::uint8_t>(number));
-    case Value::HeatedTube:
-        return m_record.SetHeatedTubeLevel(number);
-    case Value::MaskLeak:
-        return m_record.SetTheoreticalMaskLeak(maskType(), number);
-    }
+    if (number != stored(value)) // some setters write a second copy, which may have come different
+        rowOf(value).set(m_record, number);
 }
 
 int SettingsEdit::value(Value value) const
@@ -215,31 +180,17 @@ Range SettingsEdit::range(Value value) const
     }
     case Value::ApnoeaLimit:
         return pressures(stored(Value::Minimum), highest, m_pressureStep);
-    case Value::Frequency:
-        return frequencies;
     case Value::Ratio:
         return {m_record.CheckIERatioBound(ratios.lowest), ratios.highest, ratios.step};
-    case Value::RiseTime:
-        return {1, 5, 1};
-    case Value::InspiratoryTrigger:
-    case Value::ExpiratoryTrigger:
-    case Value::Brightness:
-        return {1, 10, 1};
-    case Value::Humidifier:
-        return {0, 10, 1};
-    case Value::HeatedTube:
-        return {0, automaticTube, 1};
-    case Value::MaskLeak:
-        return ownLeaks;
+    default:
+        return rowOf(value).range;
     }
-    throw std::invalid_argument("the settings hold no such value");
 }
 
 QString SettingsEdit::valueText(Value which) const
 {
     const int number = value(which);
-    if (isOneOf(which, {Value::Pressure, Value::Minimum, Value::Maximum, Value::Epap, Value::Ipap,
-                        Value::RampStart, Value::ApnoeaLimit})) {
+    if (rowOf(which).isPressure) {
         const QString pressure = m_record.FormatPressure(number, true);
         return pressure.isEmpty() ? QStringLiteral("--") : pressure;
     }
@@ -250,12 +201,7 @@ QString SettingsEdit::valueText(Value which) const
 
 void SettingsEdit::requireOwn(Value value) const
 {
-    const bool isForeign =
-        m_record.IsBilevel()
-            ? isOneOf(value, {Value::Minimum, Value::Maximum, Value::ApnoeaLimit})
-            : isOneOf(value, {Value::Epap, Value::Ipap, Value::Frequency, Value::Ratio, Value::RiseTime,
-                              Value::InspiratoryTrigger, Value::ExpiratoryTrigger});
-    if (isForeign)
+    if (rowOf(value).family == (m_record.IsBilevel() ? AutoCpap : Bilevel))
         throw std::invalid_argument("the value belongs to the other family of devices");
 }
 
@@ -306,10 +252,9 @@ void SettingsEdit::move(Value value, int target)
     else if (value == Value::Epap)
         store(Value::Ipap, std::max(stored(Value::Ipap), target));
 
-    if (const Txt cause = slopeCauseOf(value); cause != Txt{})
+    if (const Txt cause = rowOf(value).slopeCause; cause != Txt{})
         m_slopeCause = cause;
-    if (!isOneOf(value, {Value::ApnoeaLimit, Value::Brightness, Value::Humidifier, Value::HeatedTube,
-                         Value::MaskLeak}))
+    if (rowOf(value).block == Pressures)
         settlePressures();
 }
 
@@ -381,7 +326,7 @@ void SettingsEdit::setBackup(bool on)
     if (!on)
         m_lastFrequency = stored(Value::Frequency);
     store(Value::Frequency, on ? m_lastFrequency : 0);
-    m_slopeCause = slopeCauseOf(Value::Frequency);
+    m_slopeCause = rowOf(Value::Frequency).slopeCause;
     settlePressures();
 }
 

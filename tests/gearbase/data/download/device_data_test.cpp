@@ -122,7 +122,11 @@ TEST_F(DeviceData, CopiesAreIndependent)
     data.AddInvalidSession(std::make_unique<PlainSession>(night(2), 60));
     data.CreateOxyIndex();
     data.SetFilterBounds(night(1).GetNCDate(), night(1).GetNCDate());
+    data.AppendZIList({Event()}, false);
     const PlainDeviceData copy(data);
+    PlainDeviceData assigned;
+    assigned.AppendZIList({Event()}, false);
+    assigned = copy;
     data.ClearParsedData();
 
     EXPECT_EQ(data.GetSessionCount() + data.GetNotOKSessionCount(), 0);
@@ -132,6 +136,9 @@ TEST_F(DeviceData, CopiesAreIndependent)
     EXPECT_EQ(copy.GetNotOKSessionCount(), 1);
     EXPECT_TRUE(copy.HasOxyData());
     EXPECT_EQ(copy.GetLastSessionNCDate(), night(1).GetNCDate());
+    EXPECT_EQ(assigned.GetSessionCount(), 1);
+    EXPECT_EQ(data.zones().size(), 1U);
+    EXPECT_TRUE(copy.zones().empty() && assigned.zones().empty()) << "they belong to the loaded recording";
 }
 
 TEST_F(DeviceData, TheNightsInUseLieBetweenFirstUseAndDownload)

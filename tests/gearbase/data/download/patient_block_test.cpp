@@ -2,6 +2,21 @@
 
 #include <gtest/gtest.h>
 
+TEST(PatientBlock, NamesTakeTwoBytesACharacter)
+{
+    const PatientBlockNames names{QStringLiteral("Łukasz"), "Zoé", QString(40, 'G'), "Dr Blanc"};
+    const QByteArray block = names.toBlock();
+    ASSERT_EQ(block.size(), PatientBlockNames::size);
+    EXPECT_EQ(block.first(4), QByteArray("\x01\x41\0u", 4));
+    EXPECT_EQ(block.mid(60, 8), QByteArray("\0Z\0o\0\xE9\0\0", 8));
+
+    PatientBlockNames expected = names;
+    expected.generalPractitioner = QString(30, 'G');
+    EXPECT_EQ(PatientBlockNames::fromBlock(block.leftJustified(512, '\xFF')), expected);
+    EXPECT_EQ(PatientBlockNames::fromBlock(block.first(63)),
+              (PatientBlockNames{QStringLiteral("Łukasz"), "Z", "", ""}));
+}
+
 TEST(PatientBlock, FillsItsFields)
 {
     PatientInformations patient;
