@@ -65,31 +65,37 @@ void OxyAnalyzeParameters::Serialize(Archive &archive)
 
 /// A compliance value: its key in the profile, and what replaces it when it is absent or out of bounds.
 struct AnalyzeParameters::Value {
+    /// Whether a patient's copy lives in his companion, under the same key, and what it is when missing
+    /// there. A new value always does: the archive's form is fixed.
+    enum class Companion { No, ElseUnchanged, ElseStandard, ElseZero };
+
     const char *key;
     std::uint32_t AnalyzeParameters::*member;
     std::uint32_t standard;
     std::uint32_t least = 0;
     std::uint32_t most = 1;
+    Companion companion = Companion::No;
 };
 
 std::span<const AnalyzeParameters::Value> AnalyzeParameters::values()
 {
     using A = AnalyzeParameters;
+    using enum Value::Companion;
     constexpr std::uint32_t any = std::numeric_limits<std::uint32_t>::max();
     static constexpr Value all[] = {
         {"PrTimePercent", &A::m_pressurePercent, 90, 1, 99},
-        {"LkTimePercent", &A::m_leakPercent, 90, 1, 99},
+        {"LkTimePercent", &A::m_leakPercent, 90, 1, 99, ElseZero},
         {"HoursNumber", &A::m_hours, 4, 1, 23},
         {"ActionTypeVisuRampe", &A::m_excludeRamp, 0},
         {"ToutEvenement", &A::m_allEvents, 1},
         {"WithoutHypopneaCNT", &A::m_withoutCentralHypopnoeas, 0},
         {"WithoutApneaCNT", &A::m_withoutCentralApnoeas, 0},
-        {"AHIDispLowThreshold", &A::m_ahiLow, 10, 0, any},
-        {"AHIDispHighThreshold", &A::m_ahiHigh, 20, 0, any},
-        {"ExcludeTimeOverLimitLeak", &A::m_excludeOverLeak, 0},
-        {"PCTOVLLLowTH", &A::m_overLeakLow, 5, 0, 5},
-        {"PCTOVLLHighTH", &A::m_overLeakHigh, 10, 10, 100},
-        {"LeakDisplay", &A::m_leakDisplay, 1},
+        {"AHIDispLowThreshold", &A::m_ahiLow, 10, 0, any, ElseUnchanged},
+        {"AHIDispHighThreshold", &A::m_ahiHigh, 20, 0, any, ElseUnchanged},
+        {"ExcludeTimeOverLimitLeak", &A::m_excludeOverLeak, 0, 0, 1, ElseStandard},
+        {"PCTOVLLLowTH", &A::m_overLeakLow, 5, 0, 5, ElseStandard},
+        {"PCTOVLLHighTH", &A::m_overLeakHigh, 10, 10, 100, ElseStandard},
+        {"LeakDisplay", &A::m_leakDisplay, 1, 0, 1, ElseZero},
     };
     return all;
 }
@@ -153,54 +159,36 @@ void AnalyzeParameters::CheckValuesBounds()
             this->*value.member = value.standard;
 }
 
-void AnalyzeParameters::Serialize(Archive &archive, const XMLPatientFile *companion)
+void AnalyzeParameters::Serialize(Archive &archive, XMLPatientFile *companion)
 {
     archive.version();
     archive &m_allEvents &m_excludeRamp &m_withoutCentralApnoeas &m_withoutCentralHypopnoeas;
     archive &m_hours &m_pressurePercent;
-    const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
-    XMLPatientFile own;
-    if (!archive.isLoading())
-        m_companionSaved = companion || saveCompanion(companionPath);
-    else if (companion || own.Load(companionPath))
-        readCompanion(companion ? *companion : own);
+    if (companion && archive.isLoading())
+        readCompanion(*companion);
+    else if (companion)
+        writeCompanion(*companion);
     CheckValuesBounds();
     m_oximetry.Serialize(archive);
 }
 
 void AnalyzeParameters::readCompanion(const XMLPatientFile &companion)
 {
-    const auto read = [&](void (XMLPatientFile::*get)(int &) const, std::uint32_t &value,
-                          std::uint32_t absent) {
-        int number = static_cast<int>(absent);
-        (companion.*get)(number);
-        value = static_cast<std::uint32_t>(number);
-    };
-    read(&XMLPatientFile::GetLkTimePercent, m_leakPercent, 0);
-    read(&XMLPatientFile::GetAHIDispLowThreshold, m_ahiLow, m_ahiLow);
-    read(&XMLPatientFile::GetAHIDispHighThreshold, m_ahiHigh, m_ahiHigh);
-    read(&XMLPatientFile::GetExcludeTimeOverLimitLeak, m_excludeOverLeak, 0);
-    read(&XMLPatientFile::GetPCTOVLLLowTH, m_overLeakLow, 5);
-    read(&XMLPatientFile::GetPCTOVLLHighTH, m_overLeakHigh, 10);
-    read(&XMLPatientFile::GetLeakDisplay, m_leakDisplay, 0);
-}
-
-bool AnalyzeParameters::saveCompanion(const QString &path) const
-{
-    XMLPatientFile companion;
-    if (!companion.openOrCreate(path))
-        return false;
-    writeCompanion(companion);
-    return companion.Save(path);
+    for (const Value &value : values()) {
+        if (value.companion == Value::Companion::No)
+            continue;
+        std::uint32_t &own = this->*value.member;
+        if (value.companion != Value::Companion::ElseUnchanged)
+            own = value.companion == Value::Companion::ElseStandard ? value.standard : 0;
+        int number = static_cast<int>(own);
+        companion.parameter(value.key, number);
+        own = static_cast<std::uint32_t>(number);
+    }
 }
 
 void AnalyzeParameters::writeCompanion(XMLPatientFile &companion) const
 {
-    companion.SetLkTimePercent(static_cast<int>(m_leakPercent));
-    companion.SetAHIDispLowThreshold(static_cast<int>(m_ahiLow));
-    companion.SetAHIDispHighThreshold(static_cast<int>(m_ahiHigh));
-    companion.SetExcludeTimeOverLimitLeak(static_cast<int>(m_excludeOverLeak));
-    companion.SetPCTOVLLLowTH(static_cast<int>(m_overLeakLow));
-    companion.SetPCTOVLLHighTH(static_cast<int>(m_overLeakHigh));
-    companion.SetLeakDisplay(static_cast<int>(m_leakDisplay));
+    for (const Value &value : values())
+        if (value.companion != Value::Companion::No)
+            companion.setParameter(value.key, static_cast<int>(this->*value.member));
 }

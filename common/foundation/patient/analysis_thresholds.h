@@ -90,22 +90,18 @@ public:
     /// Replaces every value out of its bounds.
     void CheckValuesBounds();
 
-    /// Seven of the values live in the companion file; companionSaved() tells whether they got there.
-    /// With `companion` that file is the caller's: he has read it, or saves it after writeCompanion().
-    void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
-    bool companionSaved() const { return m_companionSaved; }
+    /// Some of the values live in the companion, which the caller has read, or saves afterwards.
+    void Serialize(Archive &archive, XMLPatientFile *companion = nullptr);
     void readCompanion(const XMLPatientFile &companion);
-    void writeCompanion(XMLPatientFile &companion) const;
 
 private:
     struct Value;
     static std::span<const Value> values();
-    bool saveCompanion(const QString &path) const;
+    void writeCompanion(XMLPatientFile &companion) const;
 
     std::uint32_t m_allEvents = 1, m_withoutCentralHypopnoeas = 0, m_withoutCentralApnoeas = 0,
                   m_excludeRamp = 0;
     std::uint32_t m_hours = 4, m_pressurePercent = 90, m_leakPercent = 90, m_ahiLow = 10, m_ahiHigh = 20;
     std::uint32_t m_excludeOverLeak = 0, m_overLeakLow = 5, m_overLeakHigh = 10, m_leakDisplay = 1;
     OxyAnalyzeParameters m_oximetry;
-    bool m_companionSaved = true;
 };

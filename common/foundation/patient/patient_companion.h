@@ -17,7 +17,8 @@ bool setAside(const QString &path, const QString &suffix);
 bool copyAside(const QString &path, const QString &suffix);
 
 /// The readable companion beside a patient file: thresholds, parts of the notes and the nights with oximetry.
-/// Several classes write it in turn: never hold two documents of one file.
+/// A patient's record opens it for all that he holds, `CSLDataOxyIndex` for the nights: never hold two
+/// documents of one file.
 class XMLPatientFile
 {
 public:
@@ -47,6 +48,10 @@ public:
     bool Save(const QString &path);
     bool Create(const QString &path);
 
+    /// An analysis value of the patient; `out` stays when there is none of that name, or no number.
+    void parameter(const char *name, int &out) const;
+    void setParameter(const char *name, int value);
+    // The same for one value each; the program goes through the table in analysis_thresholds.cpp.
     void GetLkTimePercent(int &out) const { parameter("LkTimePercent", out); }
     void GetAHIDispLowThreshold(int &out) const { parameter("AHIDispLowThreshold", out); }
     void GetAHIDispHighThreshold(int &out) const { parameter("AHIDispHighThreshold", out); }
@@ -70,8 +75,5 @@ public:
     tinyxml2::XMLElement *hdData(bool create);
 
 private:
-    void parameter(const char *name, int &out) const;
-    void setParameter(const char *name, int value);
-
     std::unique_ptr<tinyxml2::XMLDocument> m_document;
 };

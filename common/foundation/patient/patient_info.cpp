@@ -70,7 +70,7 @@ QString CSLDataPatientInfo::BuildOXY_CDXnotes(const QString &hdNotes, const QStr
     return hdNotes + g_NotesSeparator + conclusion + g_NotesSeparator + analyst;
 }
 
-void CSLDataPatientInfo::Serialize(Archive &archive, const XMLPatientFile *companion)
+void CSLDataPatientInfo::Serialize(Archive &archive, XMLPatientFile *companion)
 {
     archive.version();
     for (QString *name : names(*this))
@@ -80,51 +80,37 @@ void CSLDataPatientInfo::Serialize(Archive &archive, const XMLPatientFile *compa
         archive &*detail;
     archive &height &weight &secondDate &techNotes &freeNotes;
 
-    const QString companionPath = XMLPatientFile::pathFor(archive.fileName());
-    if (!archive.isLoading()) {
-        m_companionSaved = true;
-        QString remaining = !hasNoteParts() ? oxyNotes
-                            : companion     ? GetHDNotes()
-                                            : storeCompanionNotes(companionPath);
-        archive &remaining;
-        return;
+    if (archive.isLoading()) {
+        archive &oxyNotes;
+        if (companion)
+            readCompanion(*companion);
+    } else {
+        QString inArchive = companion && hasNoteParts() ? GetHDNotes() : oxyNotes;
+        archive &inArchive;
+        if (companion)
+            writeCompanion(*companion);
     }
-    archive &oxyNotes;
-    XMLPatientFile own;
-    if (companion || own.Load(companionPath))
-        readCompanion(companion ? *companion : own);
 }
 
 void CSLDataPatientInfo::readCompanion(const XMLPatientFile &companion)
 {
-    if (oxyNotes.contains(g_NotesSeparator))
-        return;
-    QString conclusion, analyst;
-    companion.GetHDdataText(conclusionElement, conclusion);
-    companion.GetHDdataText(analystElement, analyst);
-    oxyNotes = BuildOXY_CDXnotes(oxyNotes, conclusion, analyst);
+    if (!oxyNotes.contains(g_NotesSeparator)) {
+        QString conclusion, analyst;
+        companion.GetHDdataText(conclusionElement, conclusion);
+        companion.GetHDdataText(analystElement, analyst);
+        oxyNotes = BuildOXY_CDXnotes(oxyNotes, conclusion, analyst);
+    }
+}
+
+void CSLDataPatientInfo::writeCompanion(XMLPatientFile &companion) const
+{
+    if (hasNoteParts()) {
+        companion.SetHDdataText(conclusionElement, GetCDXConclusionNotes());
+        companion.SetHDdataText(analystElement, GetCDXAnalystNotes());
+    }
 }
 
 bool CSLDataPatientInfo::hasNoteParts() const
 {
     return CDM::SplitString(oxyNotes, g_NotesSeparator).size() == 3;
-}
-
-void CSLDataPatientInfo::writeCompanion(XMLPatientFile &companion) const
-{
-    if (!hasNoteParts())
-        return;
-    companion.SetHDdataText(conclusionElement, GetCDXConclusionNotes());
-    companion.SetHDdataText(analystElement, GetCDXAnalystNotes());
-}
-
-QString CSLDataPatientInfo::storeCompanionNotes(const QString &path)
-{
-    XMLPatientFile companion;
-    m_companionSaved = companion.openOrCreate(path);
-    if (m_companionSaved) {
-        writeCompanion(companion);
-        m_companionSaved = companion.Save(path);
-    }
-    return m_companionSaved ? GetHDNotes() : oxyNotes;
 }

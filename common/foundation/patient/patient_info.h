@@ -44,20 +44,14 @@ public:
     static QString BuildOXY_CDXnotes(const QString &hdNotes, const QString &conclusion,
                                      const QString &analyst);
 
-    /// Conclusion and analyst's notes live in the companion file. When they could not be stored there,
-    /// the archive keeps the whole text and companionSaved() is false.
-    /// With `companion` that file is the caller's: he has read it, or saves it after writeCompanion().
-    void Serialize(Archive &archive, const XMLPatientFile *companion = nullptr);
-    bool companionSaved() const { return m_companionSaved; }
+    /// Conclusion and analyst's notes live in the companion, which the caller has read, or saves afterwards.
+    /// Without one the archive keeps the whole text.
+    void Serialize(Archive &archive, XMLPatientFile *companion = nullptr);
     /// Adds conclusion and analyst's notes to the others, unless they are there.
     void readCompanion(const XMLPatientFile &companion);
-    void writeCompanion(XMLPatientFile &companion) const;
 
 private:
+    void writeCompanion(XMLPatientFile &companion) const;
     bool hasNoteParts() const;
     QString notesPart(std::size_t part) const;
-    /// Answers what is left for the archive.
-    QString storeCompanionNotes(const QString &path);
-
-    bool m_companionSaved = true;
 };

@@ -115,8 +115,6 @@ void CSLDataPatient::store()
         m_missing = false;
         throw denied(companionPath);
     }
-    info.writeCompanion(companion);
-    m_thresholds.writeCompanion(companion);
     serialize(archive, &companion);
     PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
     PendingFile newCompanion(companionPath, companion.bytes());
@@ -136,13 +134,12 @@ void CSLDataPatient::store()
 
 void CSLDataPatient::Serialize(Archive &archive)
 {
-    // Identity and thresholds are read from one companion: parsed once, not twice.
     XMLPatientFile companion;
     const bool isRead = archive.isLoading() && readCompanion(companion, archive.fileName());
     serialize(archive, isRead ? &companion : nullptr);
 }
 
-void CSLDataPatient::serialize(Archive &archive, const XMLPatientFile *companion)
+void CSLDataPatient::serialize(Archive &archive, XMLPatientFile *companion)
 {
     archive.version();
     QString storedIdentifier = m_puid; // the record keeps the one it was made with

@@ -47,6 +47,7 @@ public:
     int Save(bool showError);
     /// The same; throws FileError.
     void store();
+    /// Reads the companion of the archive's file as well, but does not write it: that is for store().
     void Serialize(Archive &archive);
     /// Load() has found nobody: who is there later is another.
     bool isMissing() const { return m_missing; }
@@ -112,7 +113,7 @@ public:
     void ExportPDFNotes(CPDFDocument &document, const QString &font, double &y) const;
 
 private:
-    void serialize(Archive &archive, const XMLPatientFile *companion);
+    void serialize(Archive &archive, XMLPatientFile *companion);
     /// Whether anything could be read from the companion of the patient file.
     bool readCompanion(XMLPatientFile &companion, const QString &patientFile);
     /// The identifier that names the patient's files: a deleted patient's keep theirs.

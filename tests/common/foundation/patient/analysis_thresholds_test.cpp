@@ -1,6 +1,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/analysis_thresholds.h"
+#include "common/foundation/patient/patient_companion.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -75,10 +76,11 @@ TEST(AnalysisThresholds, ReadSevenValuesFromTheCompanion)
         thresholds.setPercentOfTimeAtLk(60);
         thresholds.setAHIDisplayLowTH(11);
         thresholds.setPCTOVLLHighTH(50);
-        if (!c.companion.isEmpty())
-            writeWholeFile(home.file("a.kv3"), c.companion.toUtf8());
+        writeWholeFile(home.file("a.kv3"), c.companion.toUtf8());
+        XMLPatientFile companion;
+        const bool isRead = companion.Load(home.file("a.kv3"));
         Archive archive = Archive::reading(stored.bytes(), home.file("a.kv1"));
-        thresholds.Serialize(archive);
+        thresholds.Serialize(archive, isRead ? &companion : nullptr);
         EXPECT_EQ(thresholds.getPercentOfTimeAtLk(), c.leakPercent);
         EXPECT_EQ(thresholds.getAHIDisplayLowTH(), c.ahiLow);
         EXPECT_EQ(thresholds.getPCTOVLLHighTH(), c.overLeakHigh);

@@ -108,18 +108,19 @@ TEST(PatientIdentity, SharesItsNotesWithTheCompanion)
         SCOPED_TRACE(c.notes);
         const TestHome home;
         const QString path = home.file("a.kv1");
+        XMLPatientFile companion;
+        ASSERT_TRUE(companion.openOrCreate(home.file("a.kv3")));
         CSLDataPatientInfo info;
         const auto store = [&](const char *notes) {
             info.oxyNotes = notes;
             Archive archive = Archive::writing(path);
-            info.Serialize(archive);
-            EXPECT_TRUE(info.companionSaved());
+            info.Serialize(archive, &companion);
             return archive.bytes();
         };
         store("$*$old c$*$old a");
         for (const char *notes : {c.notes, c.readBack}) { // the second round changes nothing
             Archive archive = Archive::reading(store(notes), path);
-            info.Serialize(archive);
+            info.Serialize(archive, &companion);
             EXPECT_EQ(info.oxyNotes, c.readBack);
         }
         Archive expected = Archive::writing(path);
