@@ -146,6 +146,7 @@ void CIdentityPanel::setFolded(bool folded)
 void CIdentityPanel::showButtons()
 {
     const bool hasPatient = !m_person.name.isEmpty();
+    setAccessibleName(m_person.name);
     for (MyButton *button : {m_edit, m_delete, m_history})
         button->setVisible(hasPatient && m_buttonsShown);
     m_notes->setVisible(hasPatient);
@@ -270,6 +271,7 @@ CIdentityWnd::CIdentityWnd(QWidget *parent) : QWidget(parent), m_panel(new CIden
     auto *toggle = new MyButton;
     toggle->setObjectName("fold");
     toggle->LoadButImage("toggle-identity", {20, 20});
+    toggle->setAccessibleName(text(Txt::ShowOrHidePatientDetails));
     connect(toggle, &MyButton::clicked, this, [this] { setFolded(height() >= fullHeight); });
 
     auto *layout = new QHBoxLayout(this);

@@ -2,6 +2,7 @@
 #include "app/shell/box_notifier.h"
 #include "app/shell/end_requests.h"
 #include "app/shell/main_window.h"
+#include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
 #include "common/pdf_report/document/temporary_pdf.h"
 #include "plugin/settings/editor/card_dialogs.h"
@@ -10,6 +11,7 @@ int main(int argc, char **argv)
 {
     GuardedApplication application(argc, argv);
     look::setUp(application);
+    setUpScreenReader();
     Notifier::install(std::make_shared<BoxNotifier>());
     installDeviceHooks();
     removeFormerTemporaryPdfs();

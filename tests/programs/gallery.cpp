@@ -1,6 +1,7 @@
 // Shows every control and dialog with sample content. `gallery --shots FOLDER` writes a picture of each.
 #include "tests/support/gallery/gallery.h"
 
+#include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
@@ -57,6 +58,7 @@ int main(int argc, char **argv)
     const TestHome home;
     QApplication application(argc, argv);
     look::setUp(application);
+    setUpScreenReader();
     const QStringList arguments = QApplication::arguments();
     if (arguments.size() == 3 && arguments[1] == "--shots") {
         takePictures(QDir(arguments[2]));

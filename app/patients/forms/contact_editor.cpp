@@ -251,22 +251,28 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
             line->addWidget(widget, stretch);
         grid.addLayout(line, row++, slot + 1);
     };
-    const auto edit = [&](const char *field, int limit, QString Physician::*value) {
-        return addText(
-            {name + field, Txt{}, limit,
-             [=](PatientContact &contact) -> QString & { return contact.physicians[slot].*value; }},
-            slot);
+    const QString heading =
+        text(std::array{Txt::FirstPractitioner, Txt::SecondPractitioner, Txt::ThirdPractitioner}[slot]);
+    const auto named = [&](auto *control, Txt caption) {
+        control->setAccessibleName(heading + ", " + text(caption)); // the captions stand in the first column
+        return control;
+    };
+    const auto edit = [&](const char *field, Txt caption, int limit, QString Physician::*value) {
+        return named(
+            addText({name + field, caption, limit,
+                     [=](PatientContact &contact) -> QString & { return contact.physicians[slot].*value; }},
+                    slot),
+            caption);
     };
     const auto button = [&](const char *picture, Txt toolTip) {
         auto *result = new MyButton;
         result->LoadButImage(picture, {20, 20});
         result->setObjectName(name + picture);
         result->setToolTip(text(toolTip));
-        return result;
+        return named(result, toolTip);
     };
 
-    auto *title = new QLabel(
-        text(std::array{Txt::FirstPractitioner, Txt::SecondPractitioner, Txt::ThirdPractitioner}[slot]));
+    auto *title = new QLabel(heading);
     title->setFont(look::font(10, true));
     MyButton *choose = button("choose-practitioner", Txt::ChooseInList);
     MyButton *clear = button("clear-practitioner", Txt::ClearPractitioner);
@@ -283,21 +289,21 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
                  name + "title", {Txt::NoTitle, Txt::Dr, Txt::Pr},
                  [slot](PatientContact & contact) -> auto & { return contact.physicians[slot].Title; }, slot),
              0},
-            {edit("name", 30, &Physician::Name), 3},
-            {edit("initials", 20, &Physician::Initials), 1}});
-    addRow({{edit("hospital", 30, &Physician::Hospital), 1}});
-    addRow({{edit("address", 40, &Physician::Address), 1}});
-    addRow({{edit("more", 40, &Physician::More), 1}});
-    QWidget *state = edit("state", 2, &Physician::State);
+            {edit("name", Txt::Name, 30, &Physician::Name), 3},
+            {edit("initials", Txt::Name, 20, &Physician::Initials), 1}});
+    addRow({{edit("hospital", Txt::Hospital, 30, &Physician::Hospital), 1}});
+    addRow({{edit("address", Txt::Address_2025, 40, &Physician::Address), 1}});
+    addRow({{edit("more", Txt::Address_2025, 40, &Physician::More), 1}});
+    QWidget *state = edit("state", Txt::State, 2, &Physician::State);
     addRow({{state, 1},
             {label(text(Txt::Postcode_2008)), 0},
-            {edit("postcode", postcodeLength, &Physician::ZipCode), 2}});
-    addRow({{edit("town", 30, &Physician::City), 1}});
-    addRow({{edit("country", 20, &Physician::Country), 1}});
-    addRow({{edit("phone1", phoneLength, &Physician::Phone1), 1}});
-    addRow({{edit("phone2", phoneLength, &Physician::Phone2), 1}});
-    addRow({{edit("fax", phoneLength, &Physician::Fax), 1}});
-    addRow({{edit("email", 50, &Physician::Email), 1}});
+            {edit("postcode", Txt::Postcode_2008, postcodeLength, &Physician::ZipCode), 2}});
+    addRow({{edit("town", Txt::Town, 30, &Physician::City), 1}});
+    addRow({{edit("country", Txt::Country, 20, &Physician::Country), 1}});
+    addRow({{edit("phone1", Txt::Phone, phoneLength, &Physician::Phone1), 1}});
+    addRow({{edit("phone2", Txt::Phone, phoneLength, &Physician::Phone2), 1}});
+    addRow({{edit("fax", Txt::Fax, phoneLength, &Physician::Fax), 1}});
+    addRow({{edit("email", Txt::Email, 50, &Physician::Email), 1}});
     grid.setColumnStretch(slot + 1, 1);
 }
 

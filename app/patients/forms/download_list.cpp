@@ -86,7 +86,7 @@ CNewTreatmentHistoryForm::CNewTreatmentHistoryForm(QWidget *parent)
         {text(Txt::UsageTime), 117}};
     m_list = new CSmartList2Ctrl(columns, linesPerPage, text(Txt::Compliance));
     m_list->setObjectName("downloads");
-    m_list->AddExtraIcon("reload", false);
+    m_list->AddExtraIcon("reload", false, Txt::ReadDownloadsAgain);
     setFocusProxy(m_list);
 
     auto *layout = new QVBoxLayout(this);

@@ -25,10 +25,11 @@ constexpr int calendarWidth = 2 * side + 7 * columnWidth, calendarHeight = marks
 
 CSmartCalendar::CSmartCalendar(QWidget *parent)
     : QWidget(parent), m_today(calendarDay(Clock::now())),
-      m_previousMonth(addArrow("previousMonth", "previous-page", {side, 8})),
-      m_nextMonth(addArrow("nextMonth", "next-page", {calendarWidth - side - arrow, 8})),
-      m_previousMark(addArrow("previousMark", "previous-page", {side, marksTop})),
-      m_nextMark(addArrow("nextMark", "next-page", {calendarWidth - side - arrow, marksTop}))
+      m_previousMonth(addArrow("previousMonth", "previous-page", Txt::PreviousMonth, {side, 8})),
+      m_nextMonth(addArrow("nextMonth", "next-page", Txt::NextMonth, {calendarWidth - side - arrow, 8})),
+      m_previousMark(addArrow("previousMark", "previous-page", Txt::CalendarPreviousMark, {side, marksTop})),
+      m_nextMark(
+          addArrow("nextMark", "next-page", Txt::CalendarNextMark, {calendarWidth - side - arrow, marksTop}))
 {
     setFixedSize(calendarWidth, calendarHeight);
     setMouseTracking(true);
@@ -40,10 +41,12 @@ CSmartCalendar::CSmartCalendar(QWidget *parent)
     select(m_today);
 }
 
-QToolButton *CSmartCalendar::addArrow(const QString &name, const QString &picture, const QPoint &place)
+QToolButton *CSmartCalendar::addArrow(const QString &name, const QString &picture, Txt purpose,
+                                      const QPoint &place)
 {
     auto *button = new QToolButton(this);
     button->setObjectName(name);
+    button->setAccessibleName(text(purpose));
     button->setAutoRaise(true);
     button->setIcon(icon(picture));
     button->setCursor(Qt::PointingHandCursor);
@@ -94,6 +97,7 @@ void CSmartCalendar::select(const QDate &date)
     m_previousMonth->setVisible(month > (m_today.year() - maxAllowedYears) * 12 + 1);
     m_nextMonth->setVisible(month < (m_today.year() + maxAllowedYears) * 12 + 12);
     update();
+    sayCurrentItem(this);
 }
 
 void CSmartCalendar::stepMonth(int months)
@@ -116,6 +120,12 @@ void CSmartCalendar::jumpToMark(int direction)
         }
     if (found.isValid())
         select(found);
+}
+
+QString CSmartCalendar::itemText(int item) const
+{
+    const QDate day(m_selected.year(), m_selected.month(), item + 1);
+    return startOfDay(day).Format(text(Txt::DatePattern));
 }
 
 QRect CSmartCalendar::dayRect(int day) const

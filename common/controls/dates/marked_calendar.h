@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/controls/screen_reader/spoken_items.h"
+#include "common/foundation/texts/texts.h"
 #include "common/foundation/values/date_time.h"
 
 #include <QDate>
@@ -11,7 +13,7 @@
 class QToolButton;
 
 /// The calendar of one month, with pictures beside the days that are marked.
-class CSmartCalendar : public QWidget
+class CSmartCalendar : public QWidget, public SpokenItems
 {
     Q_OBJECT
 public:
@@ -28,6 +30,11 @@ public:
     void ActivateRollOver(bool on);
     CMyOleDateTime GetSelectedDate() const;
     int GetHeight() const { return height(); }
+
+    int itemCount() const override { return m_selected.daysInMonth(); }
+    QString itemText(int item) const override;
+    QRect itemRect(int item) const override { return dayRect(item + 1); }
+    int currentItem() const override { return m_selected.day() - 1; }
 
     /// How many years the month can go back and forward from today.
     static constexpr int maxAllowedYears = 5;
@@ -49,7 +56,7 @@ private:
         std::vector<QDate> dates;
     };
 
-    QToolButton *addArrow(const QString &name, const QString &picture, const QPoint &place);
+    QToolButton *addArrow(const QString &name, const QString &picture, Txt purpose, const QPoint &place);
     void select(const QDate &date);
     void choose(const QDate &date);
     void stepMonth(int months);

@@ -23,7 +23,7 @@ CPractitionerListDlg::CPractitionerListDlg(const QString &folder, QWidget *paren
         {text(Txt::Name), 170}, {text(Txt::Speciality), 140}, {text(Txt::Address_2025), 320}};
     m_list = new CSmartList2Ctrl(columns, 15, text(Txt::Practitioner));
     m_list->setObjectName("list");
-    m_list->AddExtraIcon("delete", true);
+    m_list->AddExtraIcon("delete", true, Txt::Delete);
     connect(m_list, &CSmartList2Ctrl::iconClicked, this, &CPractitionerListDlg::deleteSelected);
     connect(m_list, &CSmartList2Ctrl::rowActivated, this, &CPractitionerListDlg::accept);
 

@@ -84,6 +84,7 @@ CSmartList2Ctrl::CSmartList2Ctrl(std::vector<CSmartList2ColumnAttrib> columns, i
     : QWidget(parent), m_columns(std::move(columns)), m_mostLines(linesPerPage), m_name(name),
       m_rows(linesPerPage)
 {
+    setAccessibleName(name);
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
@@ -114,15 +115,16 @@ void CSmartList2Ctrl::addPageButtons()
     m_buttons = new QHBoxLayout;
     m_buttons->setContentsMargins(padding, 0, padding, 0);
     m_buttons->setSpacing(2);
-    const auto addButton = [&](const QString &picture, const QString &name, auto page) {
+    const auto addButton = [&](const QString &picture, const QString &name, Txt purpose, auto page) {
         auto *button = new MyButton(this);
         button->LoadButImage(picture);
+        button->setAccessibleName(text(purpose));
         button->setObjectName(name);
         m_buttons->addWidget(button);
         connect(button, &QAbstractButton::clicked, this, [this, page] { showPage(page()); });
     };
-    addButton("first-page", "firstPage", [] { return 0; });
-    addButton("previous-page", "previousPage", [this] { return m_rows.page() - 1; });
+    addButton("first-page", "firstPage", Txt::FirstPage, [] { return 0; });
+    addButton("previous-page", "previousPage", Txt::PreviousPage, [this] { return m_rows.page() - 1; });
     m_pageText = new QLabel(this);
     m_pageText->setObjectName("pageText");
     m_pageText->setTextFormat(Qt::PlainText);
@@ -130,8 +132,8 @@ void CSmartList2Ctrl::addPageButtons()
     m_pageText->setMinimumWidth(
         fontMetrics().horizontalAdvance(formatText(Txt::DisplayingOf, m_name, 8888, 8888, 8888)));
     m_buttons->addWidget(m_pageText);
-    addButton("next-page", "nextPage", [this] { return m_rows.page() + 1; });
-    addButton("last-page", "lastPage", [this] { return m_rows.lastPage(); });
+    addButton("next-page", "nextPage", Txt::NextPage, [this] { return m_rows.page() + 1; });
+    addButton("last-page", "lastPage", Txt::LastPage, [this] { return m_rows.lastPage(); });
     m_buttons->addStretch();
 
     auto *layout = new QVBoxLayout(this);
@@ -250,6 +252,7 @@ void CSmartList2Ctrl::moveSelection(bool (PagedRows::*move)())
         updateLine(m_rows.selectedLine());
         updateIcons();
     }
+    sayCurrentItem(this);
     emit selectionChanged(m_rows.selectedId());
 }
 
@@ -262,6 +265,7 @@ void CSmartList2Ctrl::selectLine(int line)
     m_rows.selectLine(line);
     updateLine(line);
     updateIcons();
+    sayCurrentItem(this);
 }
 
 void CSmartList2Ctrl::SortColumn(int column)
@@ -320,6 +324,20 @@ QRect CSmartList2Ctrl::lineRect(int line) const
         return titlesBottom() + number * linesHeight() / m_rows.linesPerPage();
     };
     return {frame, top(line), width() - 2 * frame, top(line + 1) - top(line)};
+}
+
+QString CSmartList2Ctrl::itemText(int line) const
+{
+    QStringList cells;
+    for (int i = 0; i < int(m_columns.size()); ++i) {
+        const CSmartList2Cell *cell = m_rows.rowOnLine(line)->GetCell(i);
+        const QString text = cell ? cell->GetCellStr() : QString();
+        bool isNumber = false;
+        text.toInt(&isNumber);
+        if (!text.isEmpty()) // a mere number says nothing without its title
+            cells.append(isNumber ? m_columns[i].title + ' ' + text : text);
+    }
+    return cells.join(", ");
 }
 
 int CSmartList2Ctrl::lineAt(const QPoint &point) const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/controls/lists/paged_rows.h"
+#include "common/controls/screen_reader/spoken_items.h"
 #include "common/foundation/texts/texts.h"
 
 #include <QWidget>
@@ -13,7 +14,7 @@ class QLabel;
 /// A table that shows its rows in pages, with page buttons and extra pictures below it.
 /// One row is selected by its id. Lines and columns share the room that the list gets; where it is scarce, a
 /// page has fewer lines.
-class CSmartList2Ctrl : public QWidget
+class CSmartList2Ctrl : public QWidget, public SpokenItems
 {
     Q_OBJECT
 public:
@@ -51,6 +52,11 @@ public:
     QSize minimumSizeHint() const override;
     /// Where a line of the page stands.
     QRect lineRect(int line) const;
+
+    int itemCount() const override { return m_rows.lineCount(); }
+    QString itemText(int line) const override;
+    QRect itemRect(int line) const override { return lineRect(line); }
+    int currentItem() const override { return m_rows.selectedLine(); }
 
 signals:
     /// By click or key.

@@ -2,6 +2,7 @@
 
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QComboBox>
 #include <QHeaderView>
@@ -83,6 +84,7 @@ void CListTreeNavCtrl::addNavigation()
         for (const bool last : {false, true}) {
             auto *button = new QPushButton(icon(last ? "last-page" : "first-page"), {});
             button->setObjectName(last ? "last" : "first");
+            button->setAccessibleName(text(last ? Txt::LastPage : Txt::FirstPage));
             connect(button, &QPushButton::clicked, this, [this, last] { showEnd(last); });
             row->addWidget(button);
         }

@@ -1,6 +1,7 @@
 #include "common/controls/widgets/alphabet_bar.h"
 
 #include "common/controls/style/look.h"
+#include "common/foundation/texts/texts.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -13,6 +14,7 @@ constexpr int lowestLetter = 15, readableLetter = 12; // pixels: in comfort, and
 
 CSmartList2SortCtrl::CSmartList2SortCtrl(QWidget *parent) : QWidget(parent)
 {
+    setAccessibleName(text(Txt::FirstLetter));
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
     setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Preferred);
@@ -36,6 +38,11 @@ QRect CSmartList2SortCtrl::letterRect(int letter) const
     return {5, top, width() - 10, letter * height() / letters - top - 1};
 }
 
+int CSmartList2SortCtrl::itemCount() const
+{
+    return letters;
+}
+
 int CSmartList2SortCtrl::letterAt(const QPoint &point) const
 {
     for (int letter = 1; letter <= letters; ++letter)
@@ -50,6 +57,7 @@ void CSmartList2SortCtrl::choose(int letter)
     m_chosen = letter == before ? 0 : letter;
     update(letterRect(before));
     update(letterRect(letter));
+    saySelection(this, letter - 1);
     emit letterChosen(m_chosen);
 }
 
@@ -60,6 +68,7 @@ void CSmartList2SortCtrl::setPointed(int letter)
     update(letterRect(m_pointed));
     m_pointed = letter;
     update(letterRect(letter));
+    sayCurrentItem(this);
 }
 
 void CSmartList2SortCtrl::mousePressEvent(QMouseEvent *event)

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "common/controls/screen_reader/spoken_items.h"
+
 #include <QWidget>
 
 /// The letters A to Z in a column, to keep the rows of a list that begin with one of them.
-class CSmartList2SortCtrl : public QWidget
+class CSmartList2SortCtrl : public QWidget, public SpokenItems
 {
     Q_OBJECT
 public:
@@ -16,6 +18,12 @@ public:
     QSize sizeHint() const override;
     /// Where a letter stands.
     QRect letterRect(int letter) const;
+
+    int itemCount() const override;
+    QString itemText(int item) const override { return QChar('A' + item); }
+    QRect itemRect(int item) const override { return letterRect(item + 1); }
+    int currentItem() const override { return m_pointed - 1; }
+    bool isItemSelected(int item) const override { return item == m_chosen - 1; }
 
 signals:
     /// 0 when the chosen letter was clicked again.

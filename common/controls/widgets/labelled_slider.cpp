@@ -37,6 +37,13 @@ QString MySlider::maximumLabel() const
     return m_maximumLabel.isEmpty() ? QString::number(maximum()) : m_maximumLabel;
 }
 
+QString MySlider::shownValue() const
+{
+    return value() == minimum()   ? minimumLabel()
+           : value() == maximum() ? maximumLabel()
+                                  : QString::number(value());
+}
+
 QRect MySlider::groove() const
 {
     if (orientation() == Qt::Vertical)

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "common/controls/screen_reader/spoken_value.h"
+
 #include <QSlider>
 
 /// A slider with a text at both ends and its values at the ticks. The thumb jumps to the mouse and follows
 /// it: valueChanged() while it moves, sliderReleased() at the end, also after each step by key or wheel.
-class MySlider : public QSlider
+class MySlider : public QSlider, public SpokenValue
 {
     Q_OBJECT
 public:
@@ -14,6 +16,8 @@ public:
     void setEndLabels(const QString &minimum, const QString &maximum);
     QString minimumLabel() const;
     QString maximumLabel() const;
+    /// The label of an end, else the number.
+    QString shownValue() const override;
     /// The line on which the thumb runs.
     QRect groove() const;
 

@@ -18,6 +18,7 @@ CTitleCtrl::CTitleCtrl(const QString &picture, const QString &title, QWidget *pa
 void CTitleCtrl::SetTitle(const QString &title)
 {
     m_title = title;
+    setAccessibleName(title);
     m_widestTitle = m_widestTitle.expandedTo(fontMetrics().size(Qt::TextSingleLine, title));
     resize(sizeHint());
     updateGeometry();
@@ -55,6 +56,7 @@ CSmartText::CSmartText(const QString &text, QWidget *parent) : QWidget(parent)
 void CSmartText::ChangeText(const QString &text)
 {
     m_text = text;
+    setAccessibleName(text);
     resize(sizeHint());
     updateGeometry();
     update();

@@ -153,6 +153,7 @@ void CGraph::SetOxyDates(const std::map<CMyOleDateTime, QString> &statusByTime)
 
 void CGraph::SetTitle(const QString &title, const QString &font, double size, TXT_FONT_STYLE style)
 {
+    setAccessibleName(title);
     m_data.title.text = title;
     m_data.title.box.SetFont(font, size);
     m_data.title.box.SetFontStyle(style);

@@ -10,11 +10,13 @@ CBarTitledView::CBarTitledView(const QString &title, double fontSize, TXT_FONT_S
     : QWidget(parent), m_title(title), m_titleBox("Roboto", fontSize, CColor(look::bandText), h, v)
 {
     m_titleBox.SetFontStyle(style);
+    setAccessibleName(title);
 }
 
 void CBarTitledView::SetTitle(const QString &title)
 {
     m_title = title;
+    setAccessibleName(title);
     update();
 }
 

@@ -51,6 +51,7 @@ CReportWnd::CReportWnd(QWidget *parent) : QScrollArea(parent), m_withdrawButton(
     m_refit.setSingleShot(true);
     connect(&m_refit, &QTimer::timeout, this, [this] {
         m_layout.reset(); // a table may have been filled since a resize laid it out
+        setAccessibleName(reportData().title);
         fitSheet();
     });
 }

@@ -2,7 +2,7 @@
 
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
-#include "common/foundation/texts/texts.h"
+#include "common/foundation/values/calendar_day.h"
 #include "common/foundation/values/clock.h"
 
 #include <QApplication>
@@ -39,18 +39,19 @@ Calendar::Calendar(QWidget *parent) : QWidget(parent), m_selected(earliestMonth)
 {
     setFixedSize(calendarWidth, 2 * monthHeight + side);
     setFocusPolicy(Qt::StrongFocus);
-    connect(addArrow("previousMonth", "previous-page", side), &QToolButton::clicked, this,
+    connect(addArrow("previousMonth", "previous-page", Txt::PreviousMonth, side), &QToolButton::clicked, this,
             &Calendar::DownDate);
-    connect(addArrow("nextMonth", "next-page", calendarWidth - side - arrow), &QToolButton::clicked, this,
-            &Calendar::UpDate);
+    connect(addArrow("nextMonth", "next-page", Txt::NextMonth, calendarWidth - side - arrow),
+            &QToolButton::clicked, this, &Calendar::UpDate);
     const auto today = Clock::now().fields();
     SetDateProg({today.year, today.month, today.day});
 }
 
-QToolButton *Calendar::addArrow(const QString &name, const QString &picture, int left)
+QToolButton *Calendar::addArrow(const QString &name, const QString &picture, Txt purpose, int left)
 {
     auto *button = new QToolButton(this);
     button->setObjectName(name);
+    button->setAccessibleName(text(purpose));
     button->setAutoRaise(true);
     button->setAutoRepeat(true);
     button->setIcon(icon(picture));
@@ -77,6 +78,7 @@ void Calendar::showMonth(const QDate &month)
         return QApplication::beep();
     m_firstMonth = month;
     update();
+    sayCurrentItem(this);
 }
 
 int Calendar::columnOf(const QDate &day) const
@@ -91,6 +93,16 @@ QRect Calendar::dayRect(const QDate &day) const
     const int top = (day.month() == m_firstMonth.month() ? 0 : monthHeight) + daysTop;
     const int week = (columnOf(firstOfMonth(day)) + day.day() - 1) / 7;
     return {side + columnOf(day) * columnWidth, top + week * rowHeight, columnWidth, rowHeight};
+}
+
+QString Calendar::itemText(int item) const
+{
+    return startOfDay(m_firstMonth.addDays(item)).Format(text(Txt::DatePattern));
+}
+
+int Calendar::currentItem() const
+{
+    return dayRect(m_selected).isEmpty() ? -1 : int(m_firstMonth.daysTo(m_selected));
 }
 
 void Calendar::mousePressEvent(QMouseEvent *event)

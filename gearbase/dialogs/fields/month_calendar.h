@@ -1,5 +1,8 @@
 #pragma once
 
+#include "common/controls/screen_reader/spoken_items.h"
+#include "common/foundation/texts/texts.h"
+
 #include <QDate>
 #include <QWidget>
 
@@ -7,7 +10,7 @@ class QToolButton;
 
 /// Two months, one above the other, in which a day is chosen. It reaches as far as the clock of a device;
 /// weeks begin as the user's locale says.
-class Calendar : public QWidget
+class Calendar : public QWidget, public SpokenItems
 {
 public:
     explicit Calendar(QWidget *parent = nullptr);
@@ -24,6 +27,11 @@ public:
     /// Empty for a day that is not shown.
     QRect dayRect(const QDate &day) const;
 
+    int itemCount() const override { return int(m_firstMonth.daysTo(m_firstMonth.addMonths(2))); }
+    QString itemText(int item) const override;
+    QRect itemRect(int item) const override { return dayRect(m_firstMonth.addDays(item)); }
+    int currentItem() const override;
+
 protected:
     void paintEvent(QPaintEvent *event) override;
     void mousePressEvent(QMouseEvent *event) override;
@@ -31,7 +39,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    QToolButton *addArrow(const QString &name, const QString &picture, int left);
+    QToolButton *addArrow(const QString &name, const QString &picture, Txt purpose, int left);
     void showMonth(const QDate &month);
     int columnOf(const QDate &day) const;
     void paintMonth(QPainter &painter, int index) const;

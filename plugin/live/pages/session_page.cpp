@@ -46,6 +46,8 @@ CDisplaySessionView::CDisplaySessionView(const CKestoAutoData &data, quint16 lan
     m_progress->setObjectName("sessionProgress");
     m_progress->setTextVisible(false);
     m_progress->setFixedWidth(180);
+    m_older->setAccessibleName(text(Txt::OlderSession));
+    m_newer->setAccessibleName(text(Txt::NewerSession));
 
     auto *row = new QHBoxLayout;
     row->setContentsMargins(look::gap, look::gap / 2, look::gap, look::gap / 2);

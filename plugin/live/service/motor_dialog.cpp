@@ -247,6 +247,7 @@ void CKestoAutoDlgMotorParam::showSetPoint(int setPoint)
 {
     m_position = setPoint;
     m_bar->showValue(setPoint, m_range.lowest, m_range.highest, step(), m_range.text(m_range.highest));
+    m_bar->setSpokenValue(m_range.text(setPoint));
     m_setPoint->setText(m_range.text(setPoint));
 }
 

@@ -1,5 +1,6 @@
 #include "plugin/settings/pages/value_bar.h"
 
+#include "common/controls/screen_reader/spoken_value.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/texts/texts.h"
 
@@ -18,7 +19,7 @@ namespace
 constexpr const char *captionMark = "isRowCaption";
 
 /// The bar itself, in the look of the system's sliders. Everything a user does ends in a slider action.
-class Track : public QAbstractSlider
+class Track : public QAbstractSlider, public SpokenValue
 {
 public:
     Track()
@@ -27,6 +28,10 @@ public:
         setFocusPolicy(Qt::StrongFocus);
         setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     }
+
+    QString shownValue() const override { return spokenValue; }
+
+    QString spokenValue;
 
     QSize sizeHint() const override { return {200, arrow}; }
     QSize minimumSizeHint() const override { return {140, arrow}; }
@@ -160,8 +165,14 @@ void ValueBar::showValue(int value, int lowest, int highest, int step, const QSt
     m_track->setEnabled(lowest <= highest);
     m_track->setRange(lowest, highest);
     m_track->setSingleStep(std::max(step, 1));
+    setSpokenValue(text);
     m_track->setValue(value);
     m_text->setText(text);
+}
+
+void ValueBar::setSpokenValue(const QString &text)
+{
+    static_cast<Track *>(m_track)->spokenValue = text;
 }
 
 void ValueBar::setBackwards(bool on)

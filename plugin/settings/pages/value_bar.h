@@ -16,6 +16,8 @@ public:
     /// With `lowest` above `highest` the bar is disabled; the text is shown as it is given.
     /// A dragged thumb reports whole steps from where it was taken, and the ends.
     void showValue(int value, int lowest, int highest, int step, const QString &text);
+    /// For a screen reader, where the text beside the bar is not its value.
+    void setSpokenValue(const QString &text);
     /// The highest value lies at the left end.
     void setBackwards(bool on);
     /// Where another control, such as a check box, stands in its place.

@@ -2,6 +2,7 @@
 
 #include "common/controls/dates/marked_calendar.h"
 #include "common/controls/lists/paged_list.h"
+#include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/alphabet_bar.h"
 #include "common/controls/widgets/picture_buttons.h"
@@ -13,6 +14,7 @@
 
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
+#include <QAccessible>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QGroupBox>
@@ -183,6 +185,22 @@ bool isControl(const QWidget *widget)
                    CSmartCalendar>(widget);
 }
 
+/// For a screen reader, without marks of shortcuts and on one line.
+void expectNames(const QWidget &window, const char *name)
+{
+    static const QRegularExpression letter("\\p{L}");
+    for (auto *widget : window.findChildren<QWidget *>()) {
+        if (!isControl(widget))
+            continue;
+        // A box with a list has its value as its name.
+        const auto kind = qobject_cast<QComboBox *>(widget) ? QAccessible::Description : QAccessible::Name;
+        const QString spoken = QAccessible::queryAccessibleInterface(widget)->text(kind);
+        EXPECT_TRUE(spoken.contains(letter) && !spoken.contains('\n') && !spoken.contains("&&"))
+            << name << ": " << widget->metaObject()->className() << " " << widget->objectName().toStdString()
+            << " is called \"" << spoken.toStdString() << '"';
+    }
+}
+
 /// Presses the key until the focus moves on; a date field has three parts of its own.
 bool follow(Qt::Key key, std::set<const QWidget *> &reached)
 {
@@ -227,13 +245,15 @@ void expectKeyboardWorks(QWidget &window, const char *name)
     }
 }
 
-void expectKeyboardWorksOnAllTabs(QWidget &window, const char *name)
+void expectControlsOnAllTabs(QWidget &window, const char *name)
 {
+    expectNames(window, name);
     expectKeyboardWorks(window, name);
     if (auto *tabs = window.findChild<QTabBar *>())
         for (int i = 1; i < tabs->count(); ++i) {
             QTest::keyClick(tabs, Qt::Key_Right);
             EXPECT_EQ(tabs->currentIndex(), i) << name;
+            expectNames(window, name);
             expectKeyboardWorks(window, name);
         }
 }
@@ -252,7 +272,12 @@ std::vector<QLineEdit *> numberFields(const QWidget &window)
 class Gallery : public testing::Test
 {
 protected:
-    static void SetUpTestSuite() { look::setUp(*qApp); }
+    static void SetUpTestSuite()
+    {
+        look::setUp(*qApp);
+        setUpScreenReader();
+        QAccessible::setActive(true);
+    }
 };
 
 TEST_F(Gallery, TheKeyboardWorksEveryControl)
@@ -279,7 +304,7 @@ TEST_F(Gallery, EveryDialogOpensSpeaksTheUsersLanguageAndIsWorkedByKey)
             EXPECT_EQ(dialog.isVisible(), !box.escapeCancels) << box.name;
             EXPECT_EQ(dialog.result(), QDialog::Rejected) << box.name;
             dialog.show();
-            expectKeyboardWorksOnAllTabs(dialog, box.name);
+            expectControlsOnAllTabs(dialog, box.name);
             dialog.done(QDialog::Rejected);
         });
         box.open(nullptr);

@@ -2,12 +2,14 @@
 #include "app/patients/forms/contact_editor.h"
 #include "app/patients/registry/patient_saving.h"
 #include "app/patients/registry/practitioner_files.h"
+#include "common/controls/screen_reader/names.h"
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/values/clock.h"
 #include "tests/app/patients/registry/remembered_status.h"
 #include "tests/app/patients/shown_pages.h"
 #include "tests/support/full_disk.h"
 
+#include <QAccessible>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -388,6 +390,23 @@ TEST(ContactEditor, KeysLeadThroughTheFieldsAndTheWheelChangesNothing)
                       false);
     QApplication::sendEvent(list, &wheel);
     EXPECT_EQ(list->currentIndex(), 0);
+}
+
+TEST(ContactEditor, CallsEachFieldByItsCaption)
+{
+    const TestHome home;
+    CPatientContactInfoEdit editor({}, {}, true);
+    editor.show();
+    for (const auto &[name, caption] : {std::pair("maidenName", "Maiden Name"),
+                                        {"height", "Height"},
+                                        {"home.postcode", "Postcode"},
+                                        {"bestHourToVisit", "Best hour to visit"},
+                                        {"practitioner3.state", "Third practitioner, State"},
+                                        {"practitioner3.phone2", "Third practitioner, Phone"}}) {
+        auto *field = editor.findChild<QLineEdit *>(name);
+        nameForScreenReader(*field);
+        EXPECT_EQ(QAccessible::queryAccessibleInterface(field)->text(QAccessible::Name), caption) << name;
+    }
 }
 
 TEST(ContactEditor, ReadsBirthDatesAsPeopleTypeThem)

@@ -1,9 +1,11 @@
 #include "plugin/settings/editor/settings_dialog.h"
 
+#include "common/controls/screen_reader/screen_reader.h"
 #include "plugin/settings/editor/advanced_dialogs.h"
 #include "tests/plugin/settings/worked_editor.h"
 
 #include <QAbstractSpinBox>
+#include <QAccessible>
 #include <QComboBox>
 #include <QGroupBox>
 #include <QTabWidget>
@@ -303,6 +305,23 @@ TEST(ValueBar, ReportsStepsAndDragsAndNeverMovesByItself)
     }
     bar.showValue(120, 200, 40, 5, "12.0");
     EXPECT_FALSE(track.isEnabled());
+}
+
+TEST(ValueBar, SaysItsValueAsItIsShown)
+{
+    setUpScreenReader();
+    ValueBar bar("Pressure");
+    bar.showValue(70, 40, 200, 5, "7.0 cmH2O");
+    int dragged = 0;
+    QObject::connect(&bar, &ValueBar::dragged, [&](int value) { dragged = value; });
+    QAccessibleInterface &heard =
+        *QAccessible::queryAccessibleInterface(&part<QAbstractSlider>(bar, "track"));
+    EXPECT_EQ(heard.text(QAccessible::Name), "Pressure");
+    EXPECT_EQ(heard.textInterface()->text(0, heard.textInterface()->characterCount()), "7.0 cmH2O");
+    EXPECT_DOUBLE_EQ(heard.valueInterface()->currentValue().toDouble(), 7.0);
+    EXPECT_DOUBLE_EQ(heard.valueInterface()->maximumValue().toDouble(), 20.0);
+    heard.valueInterface()->setCurrentValue(8.5);
+    EXPECT_EQ(dragged, 85);
 }
 
 TEST(WrapLabelText, BreaksOnlyLongTexts)
