@@ -26,7 +26,7 @@ void fileAYear(benchmark::State &state)
             before.sessions.resize(before.sessions.size() - static_cast<std::size_t>(earlier - i));
             ImportDownload(document, readDevice(before), questions);
         }
-        document.ClearPatient();
+        document.clearPatient();
         const auto download = readDevice(device);
         if (download->GetSessionCount() != 365)
             state.SkipWithError("not a year of nights");

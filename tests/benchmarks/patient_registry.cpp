@@ -42,7 +42,7 @@ void listOfPatientsReady(benchmark::State &state)
         if (registry.LoadAndMatchFolders() != 0 || registry.identities().size() != patientCount)
             state.SkipWithError("the list is not complete");
         std::vector<PatientCells> rows;
-        for (const std::size_t i : FindPatients(registry.identities(), {}))
+        for (const std::size_t i : findPatients(registry.identities(), {}))
             rows.push_back(patientCells(registry.identities()[i]));
         benchmark::DoNotOptimize(rows);
     }
@@ -53,7 +53,7 @@ void searchByName(benchmark::State &state)
     CPUIDFinder registry(patientRoot());
     registry.Load();
     for (auto _ : state)
-        if (FindPatients(registry.identities(), {{}, "name123"}).size() != 11)
+        if (findPatients(registry.identities(), {{}, "name123"}).size() != 11)
             state.SkipWithError("wrong patients found");
 }
 

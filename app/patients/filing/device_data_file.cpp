@@ -45,7 +45,7 @@ std::optional<DataFileHeader> ReadDataFileHeader(const QString &path, bool silen
     }
 }
 
-DataFileState ReadDataFile(CKestoBaseData &data, const QString &path)
+DataFileState readDataFile(CKestoBaseData &data, const QString &path)
 {
     try {
         Archive archive = CEncodedFile(path).read();
@@ -66,7 +66,7 @@ DataFileState ReadDataFile(CKestoBaseData &data, const QString &path)
 
 bool LoadDataFile(CKestoBaseData &data, const QString &path)
 {
-    const DataFileState state = ReadDataFile(data, path);
+    const DataFileState state = readDataFile(data, path);
     if (state == DataFileState::Denied)
         tellAccessDenied(path);
     return state == DataFileState::Readable;

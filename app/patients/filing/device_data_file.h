@@ -23,7 +23,7 @@ std::optional<DataFileHeader> ReadDataFileHeader(const QString &path, bool silen
 enum class DataFileState { Readable, WithoutSessions, Damaged, Denied };
 /// Fills an empty data set and cuts it into sessions; of no use then unless the file is readable. Says
 /// nothing.
-DataFileState ReadDataFile(CKestoBaseData &data, const QString &path);
+DataFileState readDataFile(CKestoBaseData &data, const QString &path);
 /// The same; false for every file that is not readable. When access is denied, the user is told.
 bool LoadDataFile(CKestoBaseData &data, const QString &path);
 /// Never replaces a file: a name that is taken ends in false. Throws FileError.

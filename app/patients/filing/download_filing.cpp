@@ -227,7 +227,7 @@ std::optional<bool> Filing::isPreparedForAnother(const CPUIDIdentity &holder)
     };
     auto patient = std::make_shared<CSLDataPatient>(holder.puid, m_document.patientRoot());
     patient->Load(true);
-    m_holder.SetPatient(std::move(patient));
+    m_holder.setPatient(std::move(patient));
     m_holder.takeFilesFrom(m_document);
     if (!m_holder.readFiles(m_questions.progress()))
         return std::nullopt;
@@ -277,7 +277,7 @@ Filing::Result Filing::enterNewPatient()
             m_registry.Load();
             proposal = m_registry.GetNewPUID(proposal).value_or(proposal);
             patient.puid = proposal;
-        } else if (!m_registry.IsTaken(patient.puid)) {
+        } else if (!m_registry.isTaken(patient.puid)) {
             patient.puid = proposal;
         }
     }
@@ -296,7 +296,7 @@ bool Filing::isUsable(const QString &puid)
         return refuse(Txt::PUIDIsTooLong);
     if (!CPUIDFinder::IsValidFolderName(puid))
         return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, text(Txt::ForbiddenInFileNames));
-    if (m_registry.IsTaken(puid))
+    if (m_registry.isTaken(puid))
         return refuse(Txt::NumberAlreadyExists);
     return true;
 }
@@ -310,7 +310,7 @@ std::optional<Refusal> Filing::createPatient(const NewPatient &entered)
     patient.info.maidenName = entered.maidenName;
     patient.info.middleName = entered.middleName;
     patient.info.firstName = entered.firstName;
-    std::optional<Refusal> refusal = TryAddPatient(patient, m_questions.progress());
+    std::optional<Refusal> refusal = tryAddPatient(patient, m_questions.progress());
     if (!refusal)
         m_identity = CPUIDIdentity::of(patient);
     return refusal;
@@ -332,7 +332,7 @@ Filing::Result Filing::openPatient()
     if (!current.isEmpty() && current != m_identity.puid)
         m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
                          m_identity.GetDisplayName(), "change-patient");
-    m_document.SetPatient(m_patient);
+    m_document.setPatient(m_patient);
     m_document.takeFilesFrom(m_holder);
     m_questions.showPatient(m_identity, m_patient);
     return std::nullopt;

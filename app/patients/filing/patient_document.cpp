@@ -50,15 +50,15 @@ void CKVOMainDoc::LoadPatient(const QString &puid)
 {
     auto patient = std::make_shared<CSLDataPatient>(puid, patientRoot());
     patient->Load();
-    SetPatient(std::move(patient));
+    setPatient(std::move(patient));
 }
 
-void CKVOMainDoc::SetPatient(std::shared_ptr<CSLDataPatient> patient)
+void CKVOMainDoc::setPatient(std::shared_ptr<CSLDataPatient> patient)
 {
     const bool isAnother = !m_patient || !patient || m_patient->folder() != patient->folder() ||
                            isSomebodyElse(m_patient->person(), patient->person());
     m_patient = std::move(patient);
-    SetCardObjects(nullptr, nullptr);
+    setCardObjects(nullptr, nullptr);
     if (!isAnother)
         return;
     m_files.clear();
@@ -66,9 +66,9 @@ void CKVOMainDoc::SetPatient(std::shared_ptr<CSLDataPatient> patient)
     m_dataFileName.clear();
 }
 
-void CKVOMainDoc::ClearPatient()
+void CKVOMainDoc::clearPatient()
 {
-    SetPatient(nullptr);
+    setPatient(nullptr);
     m_currentData.reset();
 }
 
@@ -87,7 +87,7 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
 
     const auto header = ReadDataFileHeader(file.filePath(), true);
     auto data = header ? CreateDeviceData(header->deviceType) : nullptr;
-    const DataFileState state = data                ? ReadDataFile(*data, file.filePath())
+    const DataFileState state = data                ? readDataFile(*data, file.filePath())
                                 : file.isReadable() ? DataFileState::Damaged
                                                     : DataFileState::Denied;
     if (state != DataFileState::Readable && state != DataFileState::WithoutSessions)
@@ -271,7 +271,7 @@ CSLDataObservance CKVOMainDoc::FillCompliance(CKestoBaseData &data)
 
 // Memory card
 
-void CKVOMainDoc::SetCardObjects(std::shared_ptr<CKestoBaseSettings> settings,
+void CKVOMainDoc::setCardObjects(std::shared_ptr<CKestoBaseSettings> settings,
                                  std::shared_ptr<CDeviceSDcard> card)
 {
     m_settings = std::move(settings);

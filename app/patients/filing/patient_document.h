@@ -47,9 +47,9 @@ public:
     /// user is told.
     void LoadPatient(const QString &puid);
     /// The same for a record that has been loaded. Settings and memory card of the one before are dropped.
-    void SetPatient(std::shared_ptr<CSLDataPatient> patient);
+    void setPatient(std::shared_ptr<CSLDataPatient> patient);
     /// No patient, and nothing of his.
-    void ClearPatient();
+    void clearPatient();
 
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
@@ -93,7 +93,7 @@ public:
     // What is prepared for a memory card
     const std::shared_ptr<CKestoBaseSettings> &settings() const { return m_settings; }
     const std::shared_ptr<CDeviceSDcard> &cardSettings() const { return m_cardSettings; }
-    void SetCardObjects(std::shared_ptr<CKestoBaseSettings> settings, std::shared_ptr<CDeviceSDcard> card);
+    void setCardObjects(std::shared_ptr<CKestoBaseSettings> settings, std::shared_ptr<CDeviceSDcard> card);
 
 private:
     /// A data file as it was when it was read; without data when it could not be.

@@ -557,7 +557,7 @@ void CPatientContactInfoEdit::choosePicture()
                                                       pictureFilter({"bmp", "gif", "jpg", "jpeg"}));
     if (file.isEmpty())
         return;
-    if (!CanBePatientPhoto(file))
+    if (!canBePatientPhoto(file))
         Notifier::current().tell(formatText(Txt::PhotoOfOtherKind, file));
     else if (m_photo->load(file))
         m_picture = file;

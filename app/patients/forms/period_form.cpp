@@ -127,8 +127,8 @@ QWidget *CSelectAnalysisPeriode::buildSelection()
     layout->addWidget(m_start, 3, 1);
     layout->addWidget(m_end, 3, 2);
 
-    connect(ends, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::OnEndDateChosen);
-    connect(modes, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::UpdateMode);
+    connect(ends, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::onEndDateChosen);
+    connect(modes, &QButtonGroup::buttonClicked, this, &CSelectAnalysisPeriode::updateMode);
     connect(m_period, &QComboBox::currentIndexChanged, this, &CSelectAnalysisPeriode::OnPeriodChanged);
     for (const DateField *date : {m_start, m_end}) {
         connect(date, &DateField::dateEntered, this, &CSelectAnalysisPeriode::takeDates);
@@ -200,7 +200,7 @@ void CSelectAnalysisPeriode::OnDataSourceChanged()
     if (found == m_sources.end()) {
         m_firstSession->setText(g_NoValueText);
         m_lastSession->setText(g_NoValueText);
-        return UpdateMode();
+        return updateMode();
     }
     const Source &data = found->second;
     m_firstSession->setText(data.first.Format(text(Txt::DatePattern)));
@@ -211,10 +211,10 @@ void CSelectAnalysisPeriode::OnDataSourceChanged()
     m_first = calendarDay(data.first);
     m_last = calendarDay(last);
     setDates(m_first, m_last);
-    UpdateMode();
+    updateMode();
 }
 
-void CSelectAnalysisPeriode::OnEndDateChosen()
+void CSelectAnalysisPeriode::onEndDateChosen()
 {
     CIniMgr::savePeriodSelectionDate(m_endAtDownload->isChecked()
                                          ? PERIOD_END_DATE_SELECTION::DownloadDate
@@ -225,7 +225,7 @@ void CSelectAnalysisPeriode::OnEndDateChosen()
         setDates(*start, m_endAtDownload->isChecked() ? m_last : std::min(*end, m_last));
 }
 
-void CSelectAnalysisPeriode::UpdateMode()
+void CSelectAnalysisPeriode::updateMode()
 {
     const bool hasData = !m_sources.empty();
     m_period->setEnabled(hasData && m_automatic->isChecked());

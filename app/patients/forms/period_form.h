@@ -44,8 +44,8 @@ private:
     QWidget *buildResult();
 
     void OnDataSourceChanged();
-    void OnEndDateChosen();
-    void UpdateMode();
+    void onEndDateChosen();
+    void updateMode();
     void OnPeriodChanged();
     void setDates(const QDate &start, const QDate &end);
     void takeDates();

@@ -9,7 +9,7 @@
 std::optional<CSLDataPhysician> ChoosePractitioner(QWidget *parent)
 {
     CPractitionerListDlg dialog(AppFolders::home(), parent);
-    for (const CSLDataPhysician &practitioner : PractitionerFiles::ListPhysicians()) {
+    for (const CSLDataPhysician &practitioner : PractitionerFiles::listPhysicians()) {
         QStringList address{practitioner.Address, practitioner.More, practitioner.ZipCode, practitioner.City,
                             practitioner.Country};
         address.removeAll(QString());

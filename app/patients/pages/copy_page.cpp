@@ -173,7 +173,7 @@ void CopyPage::FillFolderPatientList(Side &side)
         else if (!patients)
             side.root.clear();
         else
-            for (const QString &puid : UnlistedPatientsOf(side.root, *patients))
+            for (const QString &puid : unlistedPatientsOf(side.root, *patients))
                 patients->push_back({puid, {}, puid, {}, {}, {}});
         side.patients = std::move(patients).value_or(std::vector<CPUIDIdentity>());
         for (const CPUIDIdentity &patient : side.patients) {
@@ -228,15 +228,15 @@ void CopyPage::copy(const std::vector<CPUIDIdentity> &patients)
         ProgressBox box(this);
         return work(box.progress());
     };
-    if (workWithBox([&](const Progress &progress) { return copy.FindPatients(patients, progress); })) {
-        copy.ChooseTargets([this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
+    if (workWithBox([&](const Progress &progress) { return copy.findPatients(patients, progress); })) {
+        copy.chooseTargets([this](const CPUIDIdentity &patient, const CPUIDIdentity &known) {
             return askSamePatient(patient, known);
         });
         workWithBox([&](const Progress &progress) { copy.CopyPatients(progress); });
     }
     const std::vector<CPUIDIdentity> differing = copy.differing();
     if (!differing.empty() && askToTakeOver(differing))
-        workWithBox([&](const Progress &progress) { copy.TakeOverEntries(progress); });
+        workWithBox([&](const Progress &progress) { copy.takeOverEntries(progress); });
     FillFolderPatientList(target());
     if (!copy.isComplete()) // somebody may have gone there, or be another by now
         FillFolderPatientList(source());

@@ -47,7 +47,7 @@ void DeletedPage::fill(const QString &root)
         if (!entries[i].isFolder || !name.startsWith(g_DeletedPatientPrefix))
             continue;
         if (!patientIn(root, name))
-            FinishDeletion(root, name, waitingWith(progress));
+            finishDeletion(root, name, waitingWith(progress));
         const QString id = g_DeletedPatientPrefix + CPUIDFinder::GetPatientIdFromFolder(root, name);
         CSLDataPatient patient(id, root);
         if (patient.Load(true) != 0)

@@ -76,7 +76,7 @@ bool ContactPage::checkIdentifier(const QString &puid)
         return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, Txt::ForbiddenInFileNames);
     CPUIDFinder registry(m_shell.patientRoot());
     registry.Load();
-    return !registry.IsTaken(puid) || refuse(Txt::NumberAlreadyExists);
+    return !registry.isTaken(puid) || refuse(Txt::NumberAlreadyExists);
 }
 
 bool ContactPage::checkBirthDate()
@@ -141,7 +141,7 @@ void ContactPage::storePhoto(const CSLDataPatient &patient)
 void ContactPage::finish(const CSLDataPatient &patient)
 {
     storePhoto(patient);
-    m_shell.document().SetPatient(std::make_shared<CSLDataPatient>(patient));
+    m_shell.document().setPatient(std::make_shared<CSLDataPatient>(patient));
     m_manager.goToPage(Page::PatientList); // which shows him in the identity band, too
 }
 
@@ -190,7 +190,7 @@ void NewPatientPage::save()
     CSLDataPatient patient(contact.puid, m_shell.patientRoot());
     store(contact, patient);
     const PatientSaving saving =
-        runSaving([&](const Progress &progress) { return SaveNewPatient(patient, progress); });
+        runSaving([&](const Progress &progress) { return saveNewPatient(patient, progress); });
     if (saving.isSaved)
         finish(patient);
     else if (saving.isTaken)
@@ -249,7 +249,7 @@ void EditPage::save()
         store(m_editor->appliedTo(contactOf(stored)), stored);
     };
     const auto save = [&](const Progress &progress) {
-        return SaveChangedPatient(*m_patient, edit, progress);
+        return saveChangedPatient(*m_patient, edit, progress);
     };
     if (!isConfirmed || !replaceDamagedFile() || !runSaving(save).isSaved)
         return;
@@ -269,7 +269,7 @@ bool EditPage::replaceDamagedFile()
     if (!confirm(Txt::DamagedPatientFile, Txt::DamagedPatientFileIsKept))
         return false;
     const auto replace = [this](const Progress &progress) {
-        const auto refusal = ReplaceDamagedRecord(
+        const auto refusal = replaceDamagedRecord(
             *m_patient, [this] { m_patient->store(); }, waitingWith(progress));
         return PatientSaving{!refusal, refusal.value_or(Refusal())};
     };

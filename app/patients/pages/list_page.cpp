@@ -207,7 +207,7 @@ void ListPage::show(std::span<const std::size_t> positions)
 void ListPage::applyFilter(const PatientFilter &filter, const QString &title)
 {
     readPatientsIfChanged();
-    show(FindPatients(m_registry.identities(), filter));
+    show(findPatients(m_registry.identities(), filter));
     setListTitle(title);
 }
 
@@ -277,7 +277,7 @@ void ListPage::searchPractitioner(const CSLDataPhysician &practitioner)
 {
     readPatientsIfChanged();
     ProgressBox box(&m_manager);
-    const auto found = FindPatientsOf(practitioner, m_registry, box.progress());
+    const auto found = findPatientsOf(practitioner, m_registry, box.progress());
     if (!found)
         return;
     m_letters->SetInitialState(0);

@@ -245,14 +245,14 @@ QString PatientMgrView::ChoosePatientRoot(const QString &start)
 {
     const QString chosen = QFileDialog::getExistingDirectory(this, text(Txt::SelectPatientsRootDirectory),
                                                              start.isEmpty() ? QDir::homePath() : start);
-    return chosen.isEmpty() ? QString() : PatientRootOf(chosen);
+    return chosen.isEmpty() ? QString() : patientRootOf(chosen);
 }
 
 // The current patient
 
 void PatientMgrView::selectPatient(const QString &puid)
 {
-    m_shell.document().ClearPatient();
+    m_shell.document().clearPatient();
     m_shell.document().LoadPatient(puid);
     UpdateIdentityPanel();
 }
@@ -277,7 +277,7 @@ bool PatientMgrView::isListed(const CSLDataPatient &patient, const CPUIDIdentity
 
 void PatientMgrView::ClearCurrentPatient()
 {
-    m_shell.document().ClearPatient();
+    m_shell.document().clearPatient();
     m_shell.clearIdentity();
 }
 
@@ -304,7 +304,7 @@ void PatientMgrView::deletePatient()
     const auto refusal = [&] {
         ProgressBox box(this);
         const Progress progress = box.progress();
-        return DeletePatientFolder(*patient, waitingWith(progress));
+        return deletePatientFolder(*patient, waitingWith(progress));
     }();
     if (refusal) {
         if (!refusal->sentence.isEmpty())
@@ -323,6 +323,6 @@ bool PatientMgrView::PrepareCardObjects(DeviceType type, SDCARD_CARD_TYPE cardTy
     }
     auto card = std::make_shared<CKestoAutoSDCard>(cardType, false);
     card->setSettingsView([&shell = m_shell] { shell.editCardSettings(); });
-    m_shell.document().SetCardObjects(std::make_shared<CKestoAutoSettings>(type), std::move(card));
+    m_shell.document().setCardObjects(std::make_shared<CKestoAutoSettings>(type), std::move(card));
     return true;
 }

@@ -19,7 +19,7 @@ bool isGenerated(const QString &puid)
 
 } // namespace
 
-PatientMatch ComparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known)
+PatientMatch comparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known)
 {
     const bool sameLastName = isSameIgnoringCase(source.lastName, known.lastName);
     const bool sameFirstName = isSameIgnoringCase(source.firstName, known.firstName);
@@ -47,7 +47,7 @@ CopyMatcher::CopyMatcher(const std::vector<CPUIDIdentity> &source, std::vector<C
     }
     for (const CPUIDIdentity &patient : source)
         for (const std::size_t place : m_byIdentifier.values(patient.puid.toCaseFolded()))
-            if (ComparePatients(patient, m_known[place].identity) == PatientMatch::Same)
+            if (comparePatients(patient, m_known[place].identity) == PatientMatch::Same)
                 m_known[place].himself = patient.puid;
 }
 
@@ -76,11 +76,11 @@ CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSa
             return goesTo(*known);
     const auto isFree = [](const Known *known) { return known->himself.isEmpty() && !known->isCopied; };
     for (Known *known : candidates)
-        if (isFree(known) && ComparePatients(source, known->identity) == PatientMatch::Same)
+        if (isFree(known) && comparePatients(source, known->identity) == PatientMatch::Same)
             return goesTo(*known);
 
     for (Known *known : candidates) {
-        const PatientMatch match = ComparePatients(source, known->identity);
+        const PatientMatch match = comparePatients(source, known->identity);
         if (match == PatientMatch::IdentifierConflict)
             return {Kind::IdentifierConflict, {}};
         if (match != PatientMatch::Similar || !isFree(known))

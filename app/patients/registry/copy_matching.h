@@ -18,7 +18,7 @@ enum class PatientMatch {
 };
 
 /// Whether a patient to be copied is one whom the target knows already.
-PatientMatch ComparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known);
+PatientMatch comparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known);
 
 /// Where the copy of a patient goes.
 struct CopyTarget {

@@ -16,7 +16,7 @@ QString withoutEmptyParts(QString notes)
 
 } // namespace
 
-bool HaveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other)
+bool haveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other)
 {
     return one.info == other.info && one.GetFreeNotes() == other.GetFreeNotes() &&
            one.GetTechNotes() == other.GetTechNotes() &&
@@ -25,7 +25,7 @@ bool HaveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other)
            one.GetAP() == other.GetAP() && one.param == other.param;
 }
 
-void SetEntries(CSLDataPatient &patient, const CSLDataPatient &from)
+void setEntries(CSLDataPatient &patient, const CSLDataPatient &from)
 {
     patient.info = from.info;
     patient.physicians = from.physicians;

@@ -5,5 +5,5 @@ class CSLDataPatient;
 // What people enter in a patient's record: contact data, insurance, practitioners, notes, thresholds, periods
 // and zones. His device and his downloads come from elsewhere.
 
-bool HaveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other);
-void SetEntries(CSLDataPatient &patient, const CSLDataPatient &from);
+bool haveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other);
+void setEntries(CSLDataPatient &patient, const CSLDataPatient &from);

@@ -39,7 +39,7 @@ bool isReplaced(const QString &name)
 
 } // namespace
 
-CError FileProblem(Txt message, const QString &path, const QString &reason)
+CError fileProblem(Txt message, const QString &path, const QString &reason)
 {
     CError error(CError::EErrorType::Error, message);
     error.AddDescArg(path);
@@ -59,7 +59,7 @@ void FileCopier::attempt(const std::function<void()> &step)
     try {
         step();
     } catch (const FileError &error) {
-        m_errors.push_back(FileProblem(notWritten(error.cause), error.path, error.what()));
+        m_errors.push_back(fileProblem(notWritten(error.cause), error.path, error.what()));
         m_isStopped = m_isStopped || error.cause == FileError::Cause::DiskFull;
     }
 }
@@ -149,7 +149,7 @@ void FileCopier::copyFile(const QString &from, const QString &to)
     else if (to.endsWith(g_ExtManualEvents))
         m_differing.emplace_back(from, to);
     else
-        m_errors.push_back(FileProblem(Txt::FileAlreadyExistsWithOtherContent, to));
+        m_errors.push_back(fileProblem(Txt::FileAlreadyExistsWithOtherContent, to));
 }
 
 /// The copy keeps the date: that of a damaged record tells until when the patient surely had his device.
@@ -181,5 +181,5 @@ void FileCopier::store(const std::function<void()> &write)
         return write();
     m_hasGone = true;
     m_errors.push_back(
-        FileProblem(Txt{}, patientHasGone(isTargetHis ? m_patient->source : m_patient->target)));
+        fileProblem(Txt{}, patientHasGone(isTargetHis ? m_patient->source : m_patient->target)));
 }

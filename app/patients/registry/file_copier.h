@@ -21,7 +21,7 @@ class CSLDataPatient;
 inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
 
 /// Without a text, `path` is the whole message.
-CError FileProblem(Txt message, const QString &path, const QString &reason = {});
+CError fileProblem(Txt message, const QString &path, const QString &reason = {});
 
 /// Copies the files of one patient after the other, and replaces none. A full disk ends it as the user does.
 class FileCopier

@@ -47,7 +47,7 @@ FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot)
 
 // Who goes where
 
-bool FolderCopy::FindPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress)
+bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress)
 {
     for (const CPUIDIdentity &identity : chosen)
         m_patients.push_back({identity.puid, std::nullopt});
@@ -81,7 +81,7 @@ bool FolderCopy::FindPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
     return true;
 }
 
-void FolderCopy::ChooseTargets(const AskSamePatient &ask)
+void FolderCopy::chooseTargets(const AskSamePatient &ask)
 {
     CopyMatcher matcher(m_sourcePatients, m_target.identities());
     for (Patient &patient : m_patients) {
@@ -228,7 +228,7 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source, CSL
         fail(*refusal);
         return false;
     }
-    patient.differs = !patient.files.empty() || !HaveSameEntries(source, target);
+    patient.differs = !patient.files.empty() || !haveSameEntries(source, target);
     // As the user is asked about them.
     patient.identity = CPUIDIdentity::of(source);
     patient.known = CPUIDIdentity::of(target);
@@ -245,8 +245,8 @@ std::optional<Refusal> FolderCopy::replaceDamagedRecord(const CSLDataPatient &so
     const Refusal denied{formatText(Txt::AccessToFileIsDenied, file)};
     if (damaged.isUnreadable() && !QFile(file).open(QIODevice::ReadOnly))
         return denied; // it may be sound
-    if (auto refusal =
-            ReplaceDamagedRecord(damaged, [&] { writeWholeFile(file, readWholeFile(source.patientFile())); }))
+    if (auto refusal = ::replaceDamagedRecord(
+            damaged, [&] { writeWholeFile(file, readWholeFile(source.patientFile())); }))
         return refusal;
     if (damaged.Load(true) != 0)
         return denied;
@@ -311,7 +311,7 @@ void FolderCopy::leaveDeviceToLast(std::vector<CPUIDIdentity> holders)
         m_errors.push_back(note);
         holder.serialNumber.clear();
         holder.deviceType = DeviceType::None;
-        m_target.ReplaceIdentity(holder.puid, holder); // also when his file refuses
+        m_target.replaceIdentity(holder.puid, holder); // also when his file refuses
         CSLDataPatient patient(holder.puid, m_target.patientRoot());
         const auto release = [&](CSLDataPatient &stored) {
             if (stored.device().serialNumber == keeper.serialNumber)
@@ -333,7 +333,7 @@ std::vector<CPUIDIdentity> FolderCopy::differing() const
     return patients;
 }
 
-void FolderCopy::TakeOverEntries(const Progress &progress)
+void FolderCopy::takeOverEntries(const Progress &progress)
 {
     for (std::size_t i = 0; i < m_patients.size() && progress(i, m_patients.size()); ++i)
         if (m_patients[i].differs)
@@ -354,13 +354,13 @@ void FolderCopy::takeOver(Patient &patient)
     bool isKept = true;
     m_target.noteChanged(known.GetPUID());
     const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
-        if (HaveSameEntries(stored, source))
+        if (haveSameEntries(stored, source))
             return;
         const QString record = stored.patientFile(), companion = XMLPatientFile::pathFor(record);
         isKept = copyAside(record, g_ExtReplaced) &&
                  (!QFileInfo::exists(companion) || copyAside(companion, g_ExtReplaced));
         if (isKept)
-            SetEntries(stored, source);
+            setEntries(stored, source);
     });
     if (refusal || !isKept)
         return fail(refusal.value_or(Refusal{formatText(Txt::AccessToFileIsDenied, known.patientFile())}));
@@ -393,7 +393,7 @@ std::vector<CError> FolderCopy::errors() const
             leftOut += patient.identity ? nameOf(*patient.identity) : patient.puid;
     std::vector<CError> errors = m_errors;
     if (!leftOut.isEmpty())
-        errors.push_back(FileProblem(Txt::PatientsNotCopied, leftOut.join('\n')));
+        errors.push_back(fileProblem(Txt::PatientsNotCopied, leftOut.join('\n')));
     return errors;
 }
 
@@ -406,7 +406,7 @@ bool FolderCopy::isComplete() const
            });
 }
 
-std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed)
+std::vector<QString> unlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed)
 {
     QSet<QString> known; // folders, so that none of theirs is looked into
     for (const CPUIDIdentity &patient : listed)
@@ -422,7 +422,7 @@ std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<C
     return unlisted;
 }
 
-QString PatientRootOf(const QString &chosenFolder)
+QString patientRootOf(const QString &chosenFolder)
 {
     const QFileInfo folder(QDir::cleanPath(chosenFolder));
     const bool isPatientFolder =

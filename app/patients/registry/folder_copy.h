@@ -21,15 +21,15 @@ public:
 
     /// The patients as the user has seen them: one whose identifier is somebody else's by now is left out.
     /// False when nothing can be copied: the errors tell why, unless the user has stopped.
-    bool FindPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress = {});
+    bool findPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress = {});
     /// Decides for everybody before the first file is copied. The only step that asks.
-    void ChooseTargets(const AskSamePatient &ask);
+    void chooseTargets(const AskSamePatient &ask);
     /// Patients new to the target are copied whole or not at all when the user stops.
     void CopyPatients(const Progress &progress = {});
     /// The patients, by their names in the source, of whom people have entered something else in the target.
     std::vector<CPUIDIdentity> differing() const;
     /// Sets that as it is in the source. The target's former files are kept beside the new ones.
-    void TakeOverEntries(const Progress &progress = {});
+    void takeOverEntries(const Progress &progress = {});
 
     /// What went wrong, and last who was left out.
     std::vector<CError> errors() const;
@@ -62,7 +62,7 @@ private:
 
     void fail(Txt message, const QString &path, const QString &reason = {})
     {
-        m_errors.push_back(FileProblem(message, path, reason));
+        m_errors.push_back(fileProblem(message, path, reason));
     }
     void fail(const Refusal &refusal)
     {
@@ -79,7 +79,7 @@ private:
 
 /// The patients of a root whom ListPatientsOfFolder() leaves out: their records are damaged, and no list
 /// tells who they are.
-std::vector<QString> UnlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed);
+std::vector<QString> unlistedPatientsOf(const QString &root, const std::vector<CPUIDIdentity> &listed);
 
 /// The patient root that was meant when somebody chose a folder: the one above when it is a patient's.
-QString PatientRootOf(const QString &chosenFolder);
+QString patientRootOf(const QString &chosenFolder);

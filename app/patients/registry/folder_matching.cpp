@@ -94,7 +94,7 @@ struct Folder {
 
 } // namespace
 
-std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
+std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
                                                        const std::vector<CPUIDIdentity> &listed,
                                                        const FileStamp &listFile, const Progress &progress,
                                                        const QSet<QString> &changed)

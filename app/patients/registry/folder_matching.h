@@ -19,7 +19,7 @@ struct PatientsInFolders {
 /// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless he is among
 /// the `changed`, or his file or folder has changed since `listFile` was written, and the file can be read.
 /// Nothing when the root cannot be read or the user stopped.
-std::optional<PatientsInFolders> FindPatientsInFolders(const QString &root,
+std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
                                                        const std::vector<CPUIDIdentity> &listed,
                                                        const FileStamp &listFile, const Progress &progress,
                                                        const QSet<QString> &changed = {});

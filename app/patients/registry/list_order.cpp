@@ -59,14 +59,14 @@ bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Prog
 {
     const auto sort = [&] {
         const std::vector<CPUIDIdentity> before = registry.identities();
-        registry.SortBy([column](const CPUIDIdentity &patient) { return sortKey(patient, column); });
+        registry.sortBy([column](const CPUIDIdentity &patient) { return sortKey(patient, column); });
         return !std::ranges::equal(before, registry.identities(), {}, &CPUIDIdentity::puid,
                                    &CPUIDIdentity::puid);
     };
     return registry.CanWriteListFile(false) && (registry.Change(sort, progress) || !registry.refusal());
 }
 
-std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients, const PatientFilter &filter)
+std::vector<std::size_t> findPatients(const std::vector<CPUIDIdentity> &patients, const PatientFilter &filter)
 {
     const NameBeginning name(filter.search), initial(filter.letter);
     const auto isNumber = [number = filter.search.trimmed()](QStringView stored) {
@@ -86,7 +86,7 @@ std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients
     return found;
 }
 
-std::optional<std::vector<std::size_t>> FindPatientsOf(const CSLDataPhysician &physician,
+std::optional<std::vector<std::size_t>> findPatientsOf(const CSLDataPhysician &physician,
                                                        const CPUIDFinder &registry, const Progress &progress)
 {
     const std::vector<CPUIDIdentity> &patients = registry.identities();

@@ -31,10 +31,10 @@ struct PatientFilter {
 };
 
 /// Positions in the list of those that pass the filter.
-std::vector<std::size_t> FindPatients(const std::vector<CPUIDIdentity> &patients,
+std::vector<std::size_t> findPatients(const std::vector<CPUIDIdentity> &patients,
                                       const PatientFilter &filter);
 
 /// Positions of those who have this physician or practitioner. Opens every patient's file; nothing when the
 /// user stopped.
 std::optional<std::vector<std::size_t>>
-FindPatientsOf(const CSLDataPhysician &physician, const CPUIDFinder &registry, const Progress &progress = {});
+findPatientsOf(const CSLDataPhysician &physician, const CPUIDFinder &registry, const Progress &progress = {});

@@ -124,7 +124,7 @@ std::optional<PatientInFolder> patientIn(const QString &root, const QString &fol
     return file.isFile && !puid.isEmpty() ? std::optional(PatientInFolder{puid, file}) : std::nullopt;
 }
 
-bool CanBePatientPhoto(const QString &picture)
+bool canBePatientPhoto(const QString &picture)
 {
     return isPhotoKind(photoExtension(picture));
 }

@@ -41,7 +41,7 @@ struct PatientInFolder {
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName);
 
 /// By its extension: ".jpg", ".jpeg", ".gif" or ".bmp".
-bool CanBePatientPhoto(const QString &picture);
+bool canBePatientPhoto(const QString &picture);
 /// Copies a picture into a patient's folder, where it takes the place of his photo. False, with the old photo
 /// still there, when that fails or the file can be none.
 bool CopyPatientPhoto(const QString &picture, const QString &root, const QString &puid);

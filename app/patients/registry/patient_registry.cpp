@@ -145,13 +145,13 @@ bool CPUIDFinder::Change(const std::function<bool()> &change, const Progress &pr
 CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 {
     const auto find = [&] {
-        return FindPatientsInFolders(m_root, m_identities, m_stamp, progress, m_changed);
+        return findPatientsInFolders(m_root, m_identities, m_stamp, progress, m_changed);
     };
     auto found = find();
     const QSet<QString> gone = found ? missingFrom(found->patients, m_identities) : QSet<QString>();
     if (!gone.isEmpty()) {
         const FinishedRenamings renamings =
-            FinishRenamings(m_root, gone, found->foldersWithout, waitingWith(progress));
+            finishRenamings(m_root, gone, found->foldersWithout, waitingWith(progress));
         if (!renamings.underWay.isEmpty()) { // only the list tells whose the files are
             refuse(progress, {formatText(Txt::PatientIsBusy, renamings.underWay), true});
             return Match::Failed;
@@ -254,7 +254,7 @@ int CPUIDFinder::RemoveIdentity(const QString &puid)
     return 0;
 }
 
-int CPUIDFinder::ReplaceIdentity(const QString &puid, const CPUIDIdentity &identity)
+int CPUIDFinder::replaceIdentity(const QString &puid, const CPUIDIdentity &identity)
 {
     const auto found = std::ranges::find(m_identities, puid, &CPUIDIdentity::puid);
     const auto other = std::ranges::find(m_identities, identity.puid, &CPUIDIdentity::puid);
@@ -264,7 +264,7 @@ int CPUIDFinder::ReplaceIdentity(const QString &puid, const CPUIDIdentity &ident
     return 0;
 }
 
-void CPUIDFinder::SortBy(const std::function<QString(const CPUIDIdentity &)> &key)
+void CPUIDFinder::sortBy(const std::function<QString(const CPUIDIdentity &)> &key)
 {
     std::vector<std::pair<QString, CPUIDIdentity>> entries;
     for (auto identity = m_identities.rbegin(); identity != m_identities.rend(); ++identity)
@@ -294,7 +294,7 @@ std::optional<CPUIDIdentity> CPUIDFinder::FindBySerialNumber(const QString &seri
     return found == m_identities.end() ? std::nullopt : std::optional(*found);
 }
 
-bool CPUIDFinder::IsTaken(const QString &puid) const
+bool CPUIDFinder::isTaken(const QString &puid) const
 {
     return FindByPUID(puid) || isFolderTaken(m_root, puid);
 }
@@ -341,7 +341,7 @@ std::optional<std::vector<CPUIDIdentity>> CPUIDFinder::ListPatientsOfFolder(cons
 {
     CPUIDFinder finder(root);
     finder.readListFile(false);
-    auto found = FindPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress);
+    auto found = findPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress);
     return found ? std::optional(std::move(found->patients)) : std::nullopt;
 }
 

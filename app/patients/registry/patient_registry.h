@@ -62,12 +62,12 @@ public:
     /// 0 or -1.
     int RemoveIdentity(const QString &puid);
     /// Replaces the entry of that identifier where it stands. 0 or -1.
-    int UpdateIdentity(const CPUIDIdentity &identity) { return ReplaceIdentity(identity.puid, identity); }
+    int UpdateIdentity(const CPUIDIdentity &identity) { return replaceIdentity(identity.puid, identity); }
     /// The same for one who gets another identifier. 0, or -1 when there is no such entry or the new
     /// identifier is listed elsewhere.
-    int ReplaceIdentity(const QString &puid, const CPUIDIdentity &identity);
+    int replaceIdentity(const QString &puid, const CPUIDIdentity &identity);
     /// Orders the list by a text, ignoring case. Equal entries change their order.
-    void SortBy(const std::function<QString(const CPUIDIdentity &)> &key);
+    void sortBy(const std::function<QString(const CPUIDIdentity &)> &key);
 
     /// Ignores case.
     std::optional<CPUIDIdentity> FindByPUID(const QString &puid) const;
@@ -77,7 +77,7 @@ public:
     /// Whether a patient is listed or has a folder under this identifier, ignoring case. A folder without a
     /// readable patient file counts: a new patient must not be put into it. A beginning that was cut off does
     /// not.
-    bool IsTaken(const QString &puid) const;
+    bool isTaken(const QString &puid) const;
     /// The next free identifier of the form PAT00000001; nothing when the list cannot be written, which the
     /// user is told, or when the root cannot be read. One that was `refused` is not proposed again, though
     /// the listing of a network disk may lack it.

@@ -53,7 +53,7 @@ bool isPatientFile(const QString &name, const QString &puid)
     return name.compare(puid + g_ExtPatientFile, Qt::CaseInsensitive) == 0;
 }
 
-/// The patient file comes last: as long as it has the old name, FinishRenamings() finds what is left to do.
+/// The patient file comes last: as long as it has the old name, finishRenamings() finds what is left to do.
 bool renameFiles(Renames &renames, const QString &folder, const QString &oldPuid, const QString &newPuid)
 {
     auto entries = entriesOf(folder);
@@ -116,7 +116,7 @@ std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, con
     return std::nullopt;
 }
 
-std::optional<Refusal> DeletePatientFolder(const CSLDataPatient &patient,
+std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient,
                                            const ChangeLock::KeepWaiting &keepWaiting)
 {
     const PatientLock lock(patient, keepWaiting);
@@ -145,7 +145,7 @@ std::optional<Refusal> DeletePatientFolder(const CSLDataPatient &patient,
     return std::nullopt;
 }
 
-bool FinishDeletion(const QString &root, const QString &folderName,
+bool finishDeletion(const QString &root, const QString &folderName,
                     const ChangeLock::KeepWaiting &keepWaiting)
 {
     const QString puid =
@@ -163,7 +163,7 @@ bool FinishDeletion(const QString &root, const QString &folderName,
     return true;
 }
 
-FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,
+FinishedRenamings finishRenamings(const QString &root, const QSet<QString> &gone,
                                   const QStringList &foldersWithout,
                                   const ChangeLock::KeepWaiting &keepWaiting)
 {

@@ -23,12 +23,12 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 
 /// Marks a patient's folder as deleted; a refusal, and nothing changed, when that is impossible. When a
 /// deleted patient has his identifier, he takes the next free one with him, as "1234-2".
-[[nodiscard]] std::optional<Refusal> DeletePatientFolder(const CSLDataPatient &patient,
+[[nodiscard]] std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient,
                                                          const ChangeLock::KeepWaiting &keepWaiting = {});
 
-/// When the program ended during DeletePatientFolder(), the files still carry the former identifier: gives
+/// When the program ended during deletePatientFolder(), the files still carry the former identifier: gives
 /// them that of their folder. False when there is nothing of that kind, or no end to it.
-bool FinishDeletion(const QString &root, const QString &folderName,
+bool finishDeletion(const QString &root, const QString &folderName,
                     const ChangeLock::KeepWaiting &keepWaiting = {});
 
 struct FinishedRenamings {
@@ -39,6 +39,6 @@ struct FinishedRenamings {
 /// Looks for patients whose folder has gone: when the program ended during RenamePatientFolder(), their files
 /// lie under the old name in the new folder, one of `foldersWithout` a patient file of their own name, and
 /// get the new one now. Waits for another computer that is in the middle of it.
-FinishedRenamings FinishRenamings(const QString &root, const QSet<QString> &gone,
+FinishedRenamings finishRenamings(const QString &root, const QSet<QString> &gone,
                                   const QStringList &foldersWithout,
                                   const ChangeLock::KeepWaiting &keepWaiting = {});

@@ -24,7 +24,7 @@ bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
     for (std::size_t i = 0; i < patient.physicians.size(); ++i) {
         CSLDataPhysician &practitioner = patient.physicians[i];
         const bool isNew = !practitioner.Name.isEmpty() && !(practitioner == former.physicians[i]);
-        if (isNew && !PractitionerFiles::StorePhysician(practitioner))
+        if (isNew && !PractitionerFiles::storePhysician(practitioner))
             return false;
     }
     return true;
@@ -49,7 +49,7 @@ std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &p
 
 } // namespace
 
-std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress)
+std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &progress)
 {
     CPUIDFinder registry(patient.patientRoot());
     std::optional<ChangeLock> lock; // without it, others take a folder without a record for one left behind
@@ -61,7 +61,7 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     };
     const Refusal taken{.sentence = text(Txt::NumberAlreadyExists), .isTaken = true};
     const auto add = [&] {
-        if (registry.IsTaken(patient.GetPUID())) // somebody at another computer was faster
+        if (registry.isTaken(patient.GetPUID())) // somebody at another computer was faster
             return fail(taken);
         if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
             return fail({text(Txt::PatientsNumberLimitReached)});
@@ -89,7 +89,7 @@ std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &pr
     return refusal ? refusal : registry.refusal();
 }
 
-std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write,
+std::optional<Refusal> replaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write,
                                             const ChangeLock::KeepWaiting &keepWaiting)
 {
     const QString file = damaged.patientFile();
@@ -108,17 +108,17 @@ std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged, const std::
     }
 }
 
-PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress)
+PatientSaving saveNewPatient(CSLDataPatient &patient, const Progress &progress)
 {
     if (const std::optional<Refusal> refusal = CPUIDFinder(patient.patientRoot()).whyNotWritable())
         return {false, *refusal};
     if (!storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
         return {false, accessDenied(AppFolders::inHome("PRT"))};
-    const std::optional<Refusal> refusal = TryAddPatient(patient, progress);
+    const std::optional<Refusal> refusal = tryAddPatient(patient, progress);
     return refusal ? PatientSaving{false, *refusal, refusal->isTaken} : PatientSaving{true, {}};
 }
 
-PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit, const Progress &progress)
+PatientSaving saveChangedPatient(CSLDataPatient &patient, const PatientChange &edit, const Progress &progress)
 {
     CSLDataPatient edited = patient;
     edit(edited);
@@ -141,7 +141,7 @@ PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &e
         [&] {
             refusal = renameAndChange(patient, edited.GetPUID(), change, waitingWith(progress));
             isSaved = !refusal;
-            if (isSaved && registry.ReplaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
+            if (isSaved && registry.replaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
                 registry.AddIdentity(CPUIDIdentity::of(patient));
             return isSaved;
         },

@@ -12,12 +12,12 @@
 // They tell the user nothing: the progress may be shown in a box.
 
 /// Files a patient whom nobody knows yet.
-[[nodiscard]] std::optional<Refusal> TryAddPatient(CSLDataPatient &patient, const Progress &progress = {});
+[[nodiscard]] std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &progress = {});
 
 /// Puts another record in the place of a damaged one, which is kept beside it. `write` does so while the
 /// patient is locked, and may throw FileError. Writes nothing when his record can be read again: somebody has
 /// repaired it.
-[[nodiscard]] std::optional<Refusal> ReplaceDamagedRecord(CSLDataPatient &damaged,
+[[nodiscard]] std::optional<Refusal> replaceDamagedRecord(CSLDataPatient &damaged,
                                                           const std::function<void()> &write,
                                                           const ChangeLock::KeepWaiting &keepWaiting = {});
 
@@ -29,8 +29,8 @@ struct PatientSaving {
 
 // Practitioners who are new or changed are also kept for other patients.
 
-PatientSaving SaveNewPatient(CSLDataPatient &patient, const Progress &progress = {});
+PatientSaving saveNewPatient(CSLDataPatient &patient, const Progress &progress = {});
 /// Applies `edit` to the patient as he is on disk now, and renames his folder when it gives him another
 /// identifier. `patient` then is the saved record.
-PatientSaving SaveChangedPatient(CSLDataPatient &patient, const PatientChange &edit,
+PatientSaving saveChangedPatient(CSLDataPatient &patient, const PatientChange &edit,
                                  const Progress &progress = {});

@@ -77,7 +77,7 @@ quint64 numberOf(const CSLDataPhysician &practitioner)
 
 } // namespace
 
-std::vector<CSLDataPhysician> PractitionerFiles::ListPhysicians()
+std::vector<CSLDataPhysician> PractitionerFiles::listPhysicians()
 {
     std::vector<CSLDataPhysician> practitioners;
     const QDir files(folder(), "PRT*" + extension, QDir::Name, QDir::Files | QDir::CaseSensitive);
@@ -110,9 +110,9 @@ std::optional<CSLDataPhysician> PractitionerFiles::ReadPhysicianFile(const QStri
     return practitioner;
 }
 
-bool PractitionerFiles::StorePhysician(CSLDataPhysician &practitioner)
+bool PractitionerFiles::storePhysician(CSLDataPhysician &practitioner)
 {
-    const std::vector<CSLDataPhysician> stored = ListPhysicians();
+    const std::vector<CSLDataPhysician> stored = listPhysicians();
     const QString name = practitioner.Name.left(maxValueLength);
     const auto own = std::ranges::find(stored, practitioner.id, &CSLDataPhysician::id);
     if (own != stored.end() && own->Name == name)

@@ -66,7 +66,7 @@ public:
     /// Keeps the damaged patient file under another name, so that the record can be saved again.
     bool setAsideDamagedFile();
     /// Renames the folder; false, and nothing changed, when that is impossible, as it is while another
-    /// deleted patient has the identifier. The program deletes by `DeletePatientFolder`
+    /// deleted patient has the identifier. The program deletes by `deletePatientFolder`
     /// (app/patients/registry/patient_renaming.h).
     bool MarkAsDeleted();
     /// Empty when there is no photo.
@@ -128,7 +128,7 @@ private:
     std::vector<CSLDataObservance> m_downloads;
     AnalyzeParameters m_thresholds;
     bool m_unreadable = false, m_missing = false;
-    bool m_wasOnDisk = false; ///< so a folder that is missing has been deleted or renamed since
+    bool m_wasOnDisk = false;   ///< so a folder that is missing has been deleted or renamed since
     std::uint64_t m_folder = 0; ///< its inode
     XMLPatientFile::Found m_companion = XMLPatientFile::Found::Nothing;
 };

@@ -97,7 +97,7 @@ TEST_F(MainWindow, ReplacesAViewOnlyAfterTheViewThatAskedForItHasReturned)
 
     // A view that this program does not have leaves the present one alone.
     journal.clear();
-    window->document().SetCardObjects(std::make_shared<CKestoAutoSettings>(), nullptr);
+    window->document().setCardObjects(std::make_shared<CKestoAutoSettings>(), nullptr);
     window->editCardSettings();
     settle();
     EXPECT_TRUE(journal.isEmpty());

@@ -120,8 +120,8 @@ protected:
     FolderCopy copyToRoot()
     {
         FolderCopy copy(transfer, root);
-        EXPECT_TRUE(copy.FindPatients(CPUIDFinder::ListPatientsOfFolder(transfer).value()));
-        copy.ChooseTargets({});
+        EXPECT_TRUE(copy.findPatients(CPUIDFinder::ListPatientsOfFolder(transfer).value()));
+        copy.chooseTargets({});
         copy.CopyPatients();
         EXPECT_EQ(copy.differing().size(), 1U);
         return copy;
@@ -222,7 +222,7 @@ TEST_F(PassedOnIdentifier, LeadsNothingOfOnePersonToAnother)
     const Act takeOver = [&](const Deed &meanwhile) {
         FolderCopy copy = copyToRoot();
         meanwhile();
-        copy.TakeOverEntries();
+        copy.takeOverEntries();
         told->tell(copy.errors());
     };
     const Act exportHim = [&](const Deed &meanwhile) {

@@ -97,7 +97,7 @@ protected:
         EXPECT_EQ(holder.Load(), 0);
         EXPECT_EQ(holder.SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true), 0);
         EXPECT_EQ(CPUIDFinder(root).RebuildFromFolders(), 0);
-        document.ClearPatient();
+        document.clearPatient();
         answers = Answers();
         notifier = RecordingNotifier::install();
     }
@@ -238,7 +238,7 @@ TEST_F(DownloadFiling, ExpectsAnotherPatientWhenTheDeviceWasPreparedForOne)
     EXPECT_EQ(answers.expectsHolder, true) << "it was never read for him";
     ASSERT_EQ(file(readDevice(device, {2024, 4, 2, 14, 5, 0})), FilingResult::Filed);
     EXPECT_EQ(answers.expectsHolder, false);
-    document.ClearPatient();
+    document.clearPatient();
     answers.acceptsHolder = false;
     const auto before = contentOf(root);
     EXPECT_EQ(file(readDevice(usedDevice(4), {2024, 4, 3, 14, 5, 0})), FilingResult::Cancelled);

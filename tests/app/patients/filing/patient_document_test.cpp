@@ -80,7 +80,7 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     const QString damaged = "P1_1_other_version.kv2 P1_2_unknown_device.kv2 P1_3_cut.kv2 P1_4_empty.kv2";
     EXPECT_EQ(incorrect(), damaged);
     document.LoadPatient("P1");
-    document.ClearPatient();
+    document.clearPatient();
     document.LoadPatient("P1");
     EXPECT_EQ(document.ReloadDownloads(), 0);
     EXPECT_EQ(incorrect(), damaged) << "told once";

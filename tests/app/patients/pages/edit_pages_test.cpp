@@ -122,8 +122,8 @@ TEST_F(PatientEditing, FilesANewPatient)
     EXPECT_EQ(patient->info.home.phone, phone);
     EXPECT_TRUE(patient->GetPatientPhotoFileName().endsWith("/PAT00000002.jpg"));
     EXPECT_EQ(registered(), "PAT00000001 PAT00000002");
-    ASSERT_EQ(PractitionerFiles::ListPhysicians().size(), 1u);
-    EXPECT_EQ(patient->physicians[0].id, PractitionerFiles::ListPhysicians()[0].id);
+    ASSERT_EQ(PractitionerFiles::listPhysicians().size(), 1u);
+    EXPECT_EQ(patient->physicians[0].id, PractitionerFiles::listPhysicians()[0].id);
 }
 
 TEST_F(PatientEditing, RefusesWhatCannotBeFiled)
@@ -192,7 +192,7 @@ TEST_F(PatientEditing, ProposesTheNextNumberWhenAnotherComputerHasUsedTheFirst)
 {
     const auto enterElsewhere = [&](const char *puid) {
         CSLDataPatient another(puid, root);
-        ASSERT_TRUE(SaveNewPatient(another).isSaved);
+        ASSERT_TRUE(saveNewPatient(another).isSaved);
     };
     view.showPage(Page::NewPatient);
     type("lastName", "Moreau");
@@ -284,7 +284,7 @@ TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)
     const RememberedListing listing("PAT00000002_KV");
     const auto before = contentOf(root);
     for (CSLDataPatient *patient : {&another, &beingCopied})
-        EXPECT_EQ(SaveNewPatient(*patient).message, text(Txt::NumberAlreadyExists));
+        EXPECT_EQ(saveNewPatient(*patient).message, text(Txt::NumberAlreadyExists));
     EXPECT_EQ(contentOf(root), before);
 }
 

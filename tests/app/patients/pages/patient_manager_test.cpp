@@ -93,7 +93,7 @@ TEST_F(PatientManager, FindsThePatientsOfAPractitioner)
 {
     CSLDataPhysician practitioner;
     practitioner.Name = "Leroy";
-    ASSERT_TRUE(PractitionerFiles::StorePhysician(practitioner));
+    ASSERT_TRUE(PractitionerFiles::storePhysician(practitioner));
     CSLDataPatient patient("PAT2", root);
     ASSERT_EQ(patient.Load(), 0);
     patient.physicians[1] = practitioner;

@@ -42,7 +42,7 @@ TEST(CopyMatching, TellsWhetherTwoRecordsAreOnePatient)
         {{"D7", "Marie", "Petit", born, {}, {}}, {"D8", "Marie", "Durand", born, {}, {}}, None},
     };
     for (const auto &[source, known, expected] : cases)
-        EXPECT_EQ(ComparePatients(source, known), expected)
+        EXPECT_EQ(comparePatients(source, known), expected)
             << source.puid.toStdString() << ' ' << source.GetDisplayName().toStdString() << " / "
             << known.puid.toStdString() << ' ' << known.GetDisplayName().toStdString();
 }

@@ -37,8 +37,8 @@ protected:
         const auto before = contentOf(from);
         FolderCopy copy(from, to);
         asked = 0;
-        if (copy.FindPatients(listed(from, puids), progress)) {
-            copy.ChooseTargets([&](const auto &, const auto &) { return ++asked, answer; });
+        if (copy.findPatients(listed(from, puids), progress)) {
+            copy.chooseTargets([&](const auto &, const auto &) { return ++asked, answer; });
             copy.CopyPatients(progress);
         }
         EXPECT_EQ(contentOf(from), before);
@@ -218,7 +218,7 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
     EXPECT_EQ(contentOf(target + "/D7_KV"), before);
     EXPECT_EQ(puidsOf(first.differing()), "D7");
     EXPECT_FALSE(first.isComplete());
-    first.TakeOverEntries();
+    first.takeOverEntries();
     EXPECT_TRUE(first.isComplete());
     EXPECT_EQ(notes(), source + source);
     const auto after = contentOf(target + "/D7_KV");
@@ -309,14 +309,14 @@ TEST_F(CopyingPatients, ListsWhatItHasChangedAlthoughAnotherComputerSavesTheList
                             },
                             {}};
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients(listed(source, {"P", "Q"})));
-    copy.ChooseTargets({});
+    ASSERT_TRUE(copy.findPatients(listed(source, {"P", "Q"})));
+    copy.chooseTargets({});
     copy.CopyPatients(progress);
     CPUIDFinder shown(target);
     ASSERT_EQ(shown.LoadAndMatchFolders(), 0);
     EXPECT_EQ(shown.identities().at(0).serialNumber, "source");
     ASSERT_EQ(theirs.Load(), 0);
-    copy.TakeOverEntries(progress);
+    copy.takeOverEntries(progress);
     ASSERT_EQ(shown.LoadAndMatchFolders(), 0);
     EXPECT_EQ(shown.identities().at(0).town, source);
 }
@@ -407,7 +407,7 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
     EXPECT_EQ(puidsOf(registry.identities()), "B D A");
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
-    EXPECT_FALSE(FolderCopy(source, source + "/").FindPatients(listed(source, {"A"})));
+    EXPECT_FALSE(FolderCopy(source, source + "/").findPatients(listed(source, {"A"})));
 }
 
 TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
@@ -468,8 +468,8 @@ TEST_F(CopyingPatients, DoesNotBringBackWhoIsDeletedMeanwhile)
         ASSERT_TRUE(makePatient(root, "A", "Durand"));
     makeFile(source + "/A_KV/A_SDCard Data/S/1");
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
-    copy.ChooseTargets({});
+    ASSERT_TRUE(copy.findPatients(listed(source, {"A"})));
+    copy.chooseTargets({});
     const auto deleteHim = [&, steps = 0](std::size_t, std::size_t) mutable {
         if (++steps == 2)
             (void)CSLDataPatient("A", target).MarkAsDeleted();
@@ -505,14 +505,14 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
             before = contentOf(target + "/A_KV");
         };
         FolderCopy copy(source, target);
-        ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
-        copy.ChooseTargets({});
+        ASSERT_TRUE(copy.findPatients(listed(source, {"A"})));
+        copy.chooseTargets({});
         if (moment == DuringQuestions)
             giveToAnother();
         copy.CopyPatients();
         if (moment == BeforeTakingOver)
             giveToAnother();
-        copy.TakeOverEntries();
+        copy.takeOverEntries();
         EXPECT_EQ(contentOf(target + "/A_KV"), before);
         EXPECT_FALSE(copy.isComplete());
         ASSERT_FALSE(copy.errors().empty());
@@ -525,8 +525,8 @@ TEST_F(CopyingPatients, PutsNobodyIntoAFolderThatAnotherComputerHasMadeMeanwhile
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     makeFile(source + "/A_KV/A_202401010000.kv2");
     FolderCopy copy(source, target);
-    ASSERT_TRUE(copy.FindPatients(listed(source, {"A"})));
-    copy.ChooseTargets({});
+    ASSERT_TRUE(copy.findPatients(listed(source, {"A"})));
+    copy.chooseTargets({});
     ASSERT_TRUE(makePatient(target, "A", "Petit"));
     const auto before = contentOf(target + "/A_KV");
     copy.CopyPatients();
@@ -567,9 +567,9 @@ TEST_F(CopyingPatients, KeepsWhatSomebodyStoresBeforeTheUserStops)
 TEST_F(CopyingPatients, TakesTheRootWhenAPatientsFolderWasChosen)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
-    EXPECT_EQ(PatientRootOf(source + "/A_KV"), source + "/A_KV") << "no patient list above";
+    EXPECT_EQ(patientRootOf(source + "/A_KV"), source + "/A_KV") << "no patient list above";
     ASSERT_EQ(CPUIDFinder(source).Load(), 0);
-    EXPECT_EQ(PatientRootOf(source + "/A_KV/"), source);
-    EXPECT_EQ(PatientRootOf(source), source);
-    EXPECT_EQ(PatientRootOf(home.path()), home.path());
+    EXPECT_EQ(patientRootOf(source + "/A_KV/"), source);
+    EXPECT_EQ(patientRootOf(source), source);
+    EXPECT_EQ(patientRootOf(home.path()), home.path());
 }

@@ -72,7 +72,7 @@ private:
     {
         CSLDataPatient patient(puid, m_root);
         patient.info.lastName = QString("N%1").arg(m_dice());
-        if (!TryAddPatient(patient))
+        if (!tryAddPatient(patient))
             fileSomething(patient, "_202401010000.kv2");
     }
     void enter() { make(anyOf(numbers, m_dice)); }
@@ -81,26 +81,26 @@ private:
         const QString source = m_home + '/' + anyOf(sources, m_dice);
         const auto patients = CPUIDFinder::ListPatientsOfFolder(source);
         FolderCopy copy(source, m_root);
-        if (!patients || patients->empty() || !copy.FindPatients({anyOf(*patients, m_dice)}))
+        if (!patients || patients->empty() || !copy.findPatients({anyOf(*patients, m_dice)}))
             return;
-        copy.ChooseTargets([](const auto &, const auto &) { return SamePatient::No; });
+        copy.chooseTargets([](const auto &, const auto &) { return SamePatient::No; });
         copy.CopyPatients();
     }
     void rename()
     {
         const QString puid = anyOf(numbers, m_dice);
         if (std::optional<CSLDataPatient> patient = anyPatient())
-            SaveChangedPatient(*patient, [&](CSLDataPatient &stored) { stored.SetPUID(puid); });
+            saveChangedPatient(*patient, [&](CSLDataPatient &stored) { stored.SetPUID(puid); });
     }
     void remove()
     {
         if (const std::optional<CSLDataPatient> patient = anyPatient())
-            (void)DeletePatientFolder(*patient);
+            (void)deletePatientFolder(*patient);
     }
     void replace()
     {
         const std::optional<CSLDataPatient> patient = anyPatient();
-        if (patient && !DeletePatientFolder(*patient))
+        if (patient && !deletePatientFolder(*patient))
             make(patient->GetPUID());
     }
 
@@ -145,7 +145,7 @@ void checkPatients(const QString &root)
         EXPECT_TRUE(match.hasMatch() && (isDeleted || match.captured(3).isEmpty()))
             << folder.name.toStdString();
         if (isDeleted && !patientIn(root, folder.name)) {
-            EXPECT_TRUE(FinishDeletion(root, folder.name)) << folder.name.toStdString();
+            EXPECT_TRUE(finishDeletion(root, folder.name)) << folder.name.toStdString();
         }
         CSLDataPatient patient(folder.name.chopped(3), root);
         const bool isRead = patient.Load(true) == 0;
@@ -159,7 +159,7 @@ void checkPatients(const QString &root)
     }
     for (const QString &number : numbers) {
         CSLDataPatient patient(number, root);
-        const std::optional<Refusal> refusal = TryAddPatient(patient);
+        const std::optional<Refusal> refusal = tryAddPatient(patient);
         EXPECT_EQ(refusal.has_value(), registry.FindByPUID(number).has_value()) << number.toStdString();
     }
 }
@@ -208,12 +208,12 @@ TEST(PausedPrograms, LeaveANumberToWhomeverGotItMeanwhile)
     const auto enter = [](const QString &root, const QString &name) {
         CSLDataPatient patient("1", root);
         patient.info.lastName = name;
-        return !TryAddPatient(patient);
+        return !tryAddPatient(patient);
     };
     const auto copy = [](const QString &source, const QString &root) {
         FolderCopy copy(source, root);
-        copy.FindPatients(CPUIDFinder::ListPatientsOfFolder(source).value());
-        copy.ChooseTargets({});
+        copy.findPatients(CPUIDFinder::ListPatientsOfFolder(source).value());
+        copy.chooseTargets({});
         copy.CopyPatients();
         return copy.isComplete();
     };

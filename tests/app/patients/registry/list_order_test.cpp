@@ -75,7 +75,7 @@ TEST(PatientList, ShowsWhatALetterOrASearchFinds)
                  {{{}, " d7\t"}, {1}},
                  {{{}, "12345"}, {4}}};
     for (const auto &[filter, expected] : cases)
-        EXPECT_EQ(FindPatients(more, filter), expected) << filter.search.toStdString();
+        EXPECT_EQ(findPatients(more, filter), expected) << filter.search.toStdString();
 
     EXPECT_EQ(patientCells(patients[0]), (PatientCells{"durand", "Marie", "17/05/1960", "PAT00000001",
                                                        text(DeviceTypeToIDS(DeviceType::Auto2730)), "S10"}));
@@ -97,5 +97,5 @@ TEST(PatientList, FindsThePatientsOfAPractitioner)
     CSLDataPhysician meant("PRT00000001");
     meant.Name = "Moreau";
     meant.Initials = "G";
-    EXPECT_EQ(FindPatientsOf(meant, registry).value(), (std::vector<std::size_t>{0, 2}));
+    EXPECT_EQ(findPatientsOf(meant, registry).value(), (std::vector<std::size_t>{0, 2}));
 }

@@ -70,12 +70,12 @@ TEST(PatientFolder, IsFreeAgainWhenTheMakingOfAPatientWasCutOff)
             makeFile(root + "/A_KV/" + name, "damaged");
         const auto before = contentOf(root + "/A_KV");
         CSLDataPatient patient("A", root);
-        EXPECT_EQ(CPUIDFinder(root).IsTaken("A"), !isFree);
+        EXPECT_EQ(CPUIDFinder(root).isTaken("A"), !isFree);
         std::optional<LockedElsewhere> other(root + "/A_KV"); // he is being made
-        EXPECT_TRUE(TryAddPatient(patient));
+        EXPECT_TRUE(tryAddPatient(patient));
         EXPECT_EQ(contentOf(root + "/A_KV"), before);
         other.reset();
-        EXPECT_EQ(!TryAddPatient(patient), isFree);
+        EXPECT_EQ(!tryAddPatient(patient), isFree);
         EXPECT_EQ(contentOf(root + "/A_KV").size(), isFree ? 2U : before.size());
 
         // The same for somebody who is given the identifier.
@@ -89,7 +89,7 @@ TEST(PatientFolder, IsFreeAgainWhenTheMakingOfAPatientWasCutOff)
             makeFile(home.file("A_KV/") + name);
             const RememberedListing older(name, listings);
             CSLDataPatient patient("A", home.path());
-            EXPECT_TRUE(TryAddPatient(patient));
+            EXPECT_TRUE(tryAddPatient(patient));
             EXPECT_TRUE(QFileInfo::exists(home.file("A_KV/") + name)) << name << ", " << listings;
         }
 }
@@ -101,9 +101,9 @@ TEST(PatientFolder, TakesTheFilesOfADeletedPatientAlongThoughTheProgramWasKilled
     for (const char *name : {"####1-1-2_KV/1-1.kv1", "####1-1-2_KV/1-1-2.kv3", "####1-1-2_KV/1-1_1.kv2",
                              "####7_KV/7.kv1", "####8-2_KV/other", "1-1_KV/1-1.kv1"})
         makeFile(root + '/' + name);
-    EXPECT_TRUE(FinishDeletion(root, "####1-1-2_KV"));
-    EXPECT_FALSE(FinishDeletion(root, "####8-2_KV"));
-    EXPECT_FALSE(FinishDeletion(root, "####7_KV"));
+    EXPECT_TRUE(finishDeletion(root, "####1-1-2_KV"));
+    EXPECT_FALSE(finishDeletion(root, "####8-2_KV"));
+    EXPECT_FALSE(finishDeletion(root, "####7_KV"));
     EXPECT_EQ(QDir(root + "/####1-1-2_KV").entryList(QDir::Files),
               QStringList({"1-1-2.kv1", "1-1-2.kv3", "1-1-2_1.kv2"}));
 }

@@ -111,7 +111,7 @@ TEST_F(PatientRegistry, FollowsTheFoldersAndKeepsAChosenOrder)
         ASSERT_TRUE(makePatient(root, puid, puid));
     CPUIDFinder registry(root);
     ASSERT_EQ(registry.Load(), 0);
-    registry.SortBy([](const CPUIDIdentity &) { return QString(); });
+    registry.sortBy([](const CPUIDIdentity &) { return QString(); });
     ASSERT_EQ(puidsOf(registry.identities()), "C B A") << "equal entries change their order";
     ASSERT_EQ(registry.Save(), 0);
 
@@ -271,8 +271,8 @@ TEST_F(PatientRegistry, ChangesOneEntryAtATime)
     EXPECT_EQ(registry.AddIdentity({"A", {}, {}, {}, {}, {}}), -1);
     EXPECT_EQ(registry.UpdateIdentity({"A", {}, "Name", {}, {}, {}}), 0);
     EXPECT_EQ(registry.UpdateIdentity({"a", {}, {}, {}, {}, {}}), -1);
-    EXPECT_EQ(registry.ReplaceIdentity("B", {"D", {}, {}, {}, {}, {}}), 0);
-    EXPECT_EQ(registry.ReplaceIdentity("D", {"A", {}, {}, {}, {}, {}}), -1);
+    EXPECT_EQ(registry.replaceIdentity("B", {"D", {}, {}, {}, {}, {}}), 0);
+    EXPECT_EQ(registry.replaceIdentity("D", {"A", {}, {}, {}, {}, {}}), -1);
     EXPECT_EQ(puidsOf(registry.identities()), "A D C");
     EXPECT_EQ(registry.FindByPUID("a")->lastName, "Name");
     EXPECT_FALSE(registry.FindBySerialNumber("")) << "nobody has a device yet";
@@ -280,9 +280,9 @@ TEST_F(PatientRegistry, ChangesOneEntryAtATime)
     EXPECT_EQ(registry.RemoveIdentity("C"), -1);
 
     QDir(root).mkdir("Unreadable_KV");
-    EXPECT_TRUE(registry.IsTaken("d"));
-    EXPECT_TRUE(registry.IsTaken("UNREADABLE"));
-    EXPECT_FALSE(registry.IsTaken("C"));
+    EXPECT_TRUE(registry.isTaken("d"));
+    EXPECT_TRUE(registry.isTaken("UNREADABLE"));
+    EXPECT_FALSE(registry.isTaken("C"));
 }
 
 TEST_F(PatientRegistry, IssuesTheNextFreeIdentifier)

@@ -29,7 +29,7 @@ TEST(PractitionerFiles, ReadWhatOtherVersionsHaveWritten)
     writeWholeFile(home.file("PRT/PRT00000003.ini"), "[Practitioner]\r\nTitle=1\r\nName=Moreau\r\n");
     writeWholeFile(home.file("PRT/other.ini"), "[Practitioner]\r\nName=Other\r\n");
 
-    const auto all = PractitionerFiles::ListPhysicians();
+    const auto all = PractitionerFiles::listPhysicians();
     ASSERT_EQ(all.size(), 2u);
     EXPECT_EQ(all[0].id, "PRT00000003");
     EXPECT_EQ(all[0].Title, 1);
@@ -49,21 +49,21 @@ TEST(PractitionerFiles, WriteOnlyThePractitionerWhoIsMeant)
 {
     const TestHome home;
     CSLDataPhysician moreau = practitioner("Moreau"), lambert = practitioner("Lambert");
-    ASSERT_TRUE(PractitionerFiles::StorePhysician(moreau));
-    ASSERT_TRUE(PractitionerFiles::StorePhysician(lambert));
+    ASSERT_TRUE(PractitionerFiles::storePhysician(moreau));
+    ASSERT_TRUE(PractitionerFiles::storePhysician(lambert));
     EXPECT_EQ(moreau.id, "PRT00000001");
     EXPECT_EQ(lambert.id, "PRT00000002");
     EXPECT_EQ(PractitionerFiles::ReadPhysicianFile(moreau.id), moreau);
 
     moreau.Phone1 = "04";
-    EXPECT_TRUE(PractitionerFiles::StorePhysician(moreau)) << "his own file";
+    EXPECT_TRUE(PractitionerFiles::storePhysician(moreau)) << "his own file";
     CSLDataPhysician renamed = practitioner("Lambert", moreau.id);
     renamed.City = "Lyon";
-    EXPECT_TRUE(PractitionerFiles::StorePhysician(renamed)) << "somebody else's name";
+    EXPECT_TRUE(PractitionerFiles::storePhysician(renamed)) << "somebody else's name";
     CSLDataPhysician replaced = practitioner("Girard", moreau.id);
-    EXPECT_TRUE(PractitionerFiles::StorePhysician(replaced)) << "a new practitioner in an old one's place";
+    EXPECT_TRUE(PractitionerFiles::storePhysician(replaced)) << "a new practitioner in an old one's place";
     EXPECT_EQ(replaced.id, "PRT00000003");
-    EXPECT_EQ(PractitionerFiles::ListPhysicians(), (std::vector{moreau, lambert, replaced}));
+    EXPECT_EQ(PractitionerFiles::listPhysicians(), (std::vector{moreau, lambert, replaced}));
 }
 
 TEST(PractitionerFiles, SayWhenNothingCouldBeWritten)
@@ -71,6 +71,6 @@ TEST(PractitionerFiles, SayWhenNothingCouldBeWritten)
     const TestHome home;
     writeWholeFile(home.file("PRT"), "a file in the folder's place");
     CSLDataPhysician moreau = practitioner("Moreau");
-    EXPECT_FALSE(PractitionerFiles::StorePhysician(moreau));
+    EXPECT_FALSE(PractitionerFiles::storePhysician(moreau));
     EXPECT_EQ(moreau.id, "");
 }
