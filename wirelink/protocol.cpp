@@ -52,6 +52,13 @@ bool isErrorAnswer(QByteArrayView bytes)
            bytes[4] == sumOf(bytes.first(3));
 }
 
+/// A question is a letter alone, but for the place in the memory. So is the command that measures the
+/// offsets.
+bool isChange(QByteArrayView command)
+{
+    return command.size() > 2 ? command[1] != 'U' : command[1] == 'A';
+}
+
 /// The digit by which a device knows a speed; 0 when it does not know it.
 char speedDigit(CSerialLink::SerialPortType port, std::uint32_t speed)
 {
@@ -356,6 +363,7 @@ void NewProtocol::SendToDevice(int ms)
 {
     m_lastTimeOut = ms;
     forgetAnswer();
+    m_changesSent += isChange(m_command);
     // The device may need a minute to answer, but not to hear the command.
     onLink([&](CSerialLink &link) { link.SendFrame(m_command, std::min(ms, m_timeOut)); });
 

@@ -78,6 +78,8 @@ public:
     /// The last answer from its "@" on, without carriage return and sum.
     QByteArray GetDataReceived() const { return m_answer.left(m_received); }
     int GetNumberByteRead() const { return static_cast<int>(m_received); }
+    /// Counts the commands that do more than ask, whether the device has got them or not.
+    int changesSent() const { return m_changesSent; }
     /// The text of the last error; a success does not clear it.
     Txt GetMsgStrID() const { return m_message; }
     /// Command and answer for a person to read.
@@ -233,5 +235,6 @@ private:
     QByteArray m_answer;      ///< with its carriage return
     qsizetype m_received = 0; ///< without it
     int m_lastTimeOut = 0;
+    int m_changesSent = 0;
     Txt m_message{};
 };

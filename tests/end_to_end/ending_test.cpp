@@ -15,8 +15,8 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/simulated_device.h"
 
-#include <QFileInfo>
 #include <QDoubleSpinBox>
+#include <QFileInfo>
 #include <QTest>
 
 #include <csignal>
@@ -111,6 +111,21 @@ TEST_F(EndedBySystem, AWriteThatFailsIsToldAtTheNextStart)
         ASSERT_EQ(told->messages().size(), starts == 1 ? 1U : 0U);
         EXPECT_TRUE(starts > 1 || told->messages()[0].startsWith("Device SIM0000123 was being changed"));
     }
+}
+
+TEST_F(EndedBySystem, AnErasedDeviceThatOnlyCannotBeReadAgainIsNotToldOf)
+{
+    person.answers["sessions"] = [](QDialog &box) {
+        box.findChild<QAbstractButton *>("sessions")->click();
+        return "ok";
+    };
+    device.fail(SimulatedDevice::Fault::WrongSum, SimulatedDevice::always, 'O');
+    const auto isReadAgain = [this] { return device.frames().contains("@O"); };
+    run([this] { click("erase"); }, [] { ::raise(SIGTERM); }, isReadAgain);
+    EXPECT_EQ(device.erased().size(), 1U);
+    const auto told = RecordingNotifier::install();
+    ProgramEnd::tellMessage();
+    EXPECT_TRUE(told->messages().empty());
 }
 
 TEST_F(EndedBySystem, NothingIsWrittenWithoutAnAnswer)

@@ -2,6 +2,9 @@
 
 #include "common/foundation/values/typed_numbers.h"
 
+#include <QFocusEvent>
+#include <QLineEdit>
+
 #include <algorithm>
 #include <cmath>
 
@@ -10,6 +13,7 @@ NumberBox::NumberBox(QWidget *parent) : QDoubleSpinBox(parent)
     setDecimals(0);
     setLocale(QLocale::c());    // a point, as everywhere else
     setKeyboardTracking(false); // while 513 is typed, neither 5 nor 51 counts
+    setFocusPolicy(Qt::StrongFocus);
 }
 
 double NumberBox::valueFromText(const QString &text) const
@@ -24,6 +28,24 @@ QAbstractSpinBox::StepEnabled NumberBox::stepEnabled() const
     const double number = valueFromText(text());
     return (number > minimum() ? StepDownEnabled : StepNone) |
            (number < maximum() ? StepUpEnabled : StepNone);
+}
+
+void NumberBox::focusOutEvent(QFocusEvent *event)
+{
+    const bool isStillTyped =
+        event->reason() == Qt::ActiveWindowFocusReason || event->reason() == Qt::PopupFocusReason;
+    if (!isStillTyped || !lineEdit()->isModified())
+        return QDoubleSpinBox::focusOutEvent(event);
+    lineEdit()->event(event);
+    QWidget::focusOutEvent(event);
+}
+
+void NumberBox::wheelEvent(QWheelEvent *event)
+{
+    if (hasFocus())
+        QDoubleSpinBox::wheelEvent(event);
+    else
+        event->ignore();
 }
 
 QValidator::State NumberBox::validate(QString &text, int &) const

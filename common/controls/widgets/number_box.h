@@ -2,9 +2,9 @@
 
 #include <QDoubleSpinBox>
 
-/// A number with two arrows. Any text can be typed. When the field is left, the number in it is rounded to
-/// the field's decimals and goes to the end of the range that it has passed; without one the last number
-/// returns.
+/// A number with two arrows. Any text can be typed. When the field is left for another one, the number in it
+/// is rounded to the field's decimals and goes to the end of the range that it has passed; without one the
+/// last number returns.
 class NumberBox : public QDoubleSpinBox
 {
 public:
@@ -19,4 +19,8 @@ protected:
     QValidator::State validate(QString &text, int &cursor) const override;
     /// By what is typed, not by the last number.
     StepEnabled stepEnabled() const override;
+    /// Whoever turns to another window, or to the menu of the field, is still typing.
+    void focusOutEvent(QFocusEvent *event) override;
+    /// Without the focus it belongs to what the field lies on.
+    void wheelEvent(QWheelEvent *event) override;
 };

@@ -9,6 +9,7 @@ namespace
 {
 std::mutex mutex;
 std::optional<CMyOleDateTime> fixedTime;
+CMyOleDateTimeSpan sleptMeanwhile;
 } // namespace
 
 CMyOleDateTime Clock::now()
@@ -17,12 +18,25 @@ CMyOleDateTime Clock::now()
     return fixedTime ? *fixedTime : CMyOleDateTime::fromUnixTime(std::time(nullptr));
 }
 
+CMyOleDateTimeSpan Clock::uptime()
+{
+    const std::lock_guard lock(mutex);
+    if (fixedTime)
+        return sleptMeanwhile;
+    std::timespec time{};
+    ::clock_gettime(CLOCK_BOOTTIME, &time);
+    return CMyOleDateTimeSpan::fromSeconds(static_cast<double>(time.tv_sec) +
+                                           static_cast<double>(time.tv_nsec) / 1e9);
+}
+
 void Clock::sleep(std::chrono::milliseconds time)
 {
     {
         const std::lock_guard lock(mutex);
         if (fixedTime) {
-            *fixedTime += CMyOleDateTimeSpan::fromSeconds(std::chrono::duration<double>(time).count());
+            const auto span = CMyOleDateTimeSpan::fromSeconds(std::chrono::duration<double>(time).count());
+            *fixedTime += span;
+            sleptMeanwhile += span;
             return;
         }
     }

@@ -9,6 +9,8 @@ class Clock
 {
 public:
     static CMyOleDateTime now();
+    /// Goes on evenly, also while the PC sleeps and when its clock is set: for the time between two moments.
+    static CMyOleDateTimeSpan uptime();
     static void sleep(std::chrono::milliseconds time);
 
     static void set(const CMyOleDateTime &time);

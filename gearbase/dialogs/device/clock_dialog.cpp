@@ -4,7 +4,6 @@
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/values/calendar_day.h"
-#include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 
 #include <QGridLayout>
@@ -16,7 +15,7 @@
 
 SetHourDlg::SetHourDlg(const CMyOleDateTime &preset, bool twelveHours, QWidget *parent)
     : CQDVDialog(parent), m_dateTime(Calendar::reaches(calendarDay(preset)) ? preset : Clock::now()),
-      m_aheadOfPc(m_dateTime - Clock::now()), m_twelveHours(twelveHours), m_calendar(new Calendar),
+      m_runningTime(m_dateTime), m_twelveHours(twelveHours), m_calendar(new Calendar),
       m_time(new TimeField("time")), m_pcClock(new QLabel)
 {
     setWindowTitle(text(Txt::DateHourDevice));
@@ -96,7 +95,7 @@ void SetHourDlg::showPcClock()
 void SetHourDlg::takePcClock()
 {
     m_dateTime = Clock::now();
-    m_aheadOfPc = {};
+    m_runningTime = RunningTime(m_dateTime);
     m_twelveHours = localeHasTwelveHours();
     done(Accepted);
 }
@@ -111,10 +110,9 @@ bool SetHourDlg::takeBack()
     }
     const QDate day = m_calendar->GetDateProg();
     const CMyOleDateTime chosen(day.year(), day.month(), day.day(), time->hour(), time->minute(), 0);
-    if (*time == QTime(m_dateTime.GetHour(), m_dateTime.GetMinute()))
-        m_aheadOfPc += chosen - m_dateTime.GetTruncate('M');
-    else
-        m_aheadOfPc = chosen - Clock::now();
+    const bool isLeft = *time == QTime(m_dateTime.GetHour(), m_dateTime.GetMinute());
+    m_runningTime =
+        RunningTime(isLeft ? m_runningTime.now() + (chosen - m_dateTime.GetTruncate('M')) : chosen);
     m_dateTime = chosen;
     return true;
 }

@@ -8,6 +8,8 @@
 #include "plugin/live/link/device_identity.h"
 #include "plugin/settings/rules/advanced_edit.h"
 
+#include <QScopeGuard>
+
 namespace
 {
 
@@ -18,12 +20,30 @@ void takeChanges(CKestoAutoSettings &held, const CKestoAutoSettings &before, con
         throw ProtocolException(ProtocolError::CommandFormat);
 }
 
+/// The end of the program cancels, too, and nobody waits for what could not be read.
+void runReads(const CommandContext &context, const LiveWorker::Exchanges &exchanges, bool canCancel)
+{
+    try {
+        context.hold.run(exchanges, canCancel);
+    } catch (...) {
+        context.requireWindow();
+        throw;
+    }
+}
+
 } // namespace
 
 void CommandContext::requireWindow() const
 {
     if (!window || ProgramEnd::isUnderWay())
         throw WindowGone();
+}
+
+void CommandContext::requireUser()
+{
+    if (window && ProgramEnd::isUnderWay())
+        leaveWordOfFailure();
+    requireWindow();
 }
 
 QWidget *CommandContext::dialogParent() const
@@ -47,12 +67,7 @@ void CommandContext::read(const LiveWorker::Exchanges &exchanges, bool canCancel
         hold.checkCancelled();
         exchanges(protocol);
     };
-    try {
-        hold.run(checkAndRead, canCancel);
-    } catch (const LinkHold::Cancelled &) {
-        requireWindow(); // the end of the program cancels, too
-        throw;
-    }
+    runReads(*this, checkAndRead, canCancel);
 }
 
 void CommandContext::requireSameDevice() const
@@ -63,7 +78,8 @@ void CommandContext::requireSameDevice() const
 void CommandContext::readIdentity()
 {
     DeviceIdentity identity;
-    hold.run([&](CKestoAutoProtocol &protocol) { identity = DeviceIdentity::read(protocol); });
+    runReads(
+        *this, [&](CKestoAutoProtocol &protocol) { identity = DeviceIdentity::read(protocol); }, false);
     identity.store(data);
 }
 
@@ -104,10 +120,12 @@ LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchang
 {
     return [&hold = hold, exchanges = std::move(exchanges),
             serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
-        withSameDevice(protocol, serialNumber, [&](CKestoAutoProtocol &same) {
-            hold.noteChange();
-            exchanges(same);
+        const int before = protocol.changesSent();
+        const auto note = qScopeGuard([&] {
+            if (protocol.changesSent() > before)
+                hold.noteChange();
         });
+        withSameDevice(protocol, serialNumber, exchanges);
     };
 }
 

@@ -18,6 +18,9 @@ struct CommandContext {
     /// After a box or a dialog, during which anything may have happened. Throws WindowGone, also when the
     /// program ends: that closes every box unread, which is no answer, and nothing follows from it.
     void requireWindow() const;
+    /// The same after a box that stands while the device lacks a part of what was asked for. Nobody completes
+    /// it when the program ends, which is told when it starts again.
+    void requireUser();
     /// The parent of boxes and dialogs on the stack: the main window, which outlives the view.
     QWidget *dialogParent() const;
 

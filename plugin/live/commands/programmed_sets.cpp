@@ -2,7 +2,6 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/link/device_identity.h"
@@ -90,15 +89,6 @@ CKestoAutoSettings inDeviceOrder(CKestoAutoSettings settings)
     return settings;
 }
 
-/// After a box that stands while the device has lost its sets. Nobody writes them again when the program
-/// ends.
-void requireUser(CommandContext &context)
-{
-    if (context.window && ProgramEnd::isUnderWay())
-        context.leaveWordOfFailure();
-    context.requireWindow();
-}
-
 /// False, after the user has been told, when the device may hold only a part of the sets. `isErased`: it has
 /// been so since an earlier attempt.
 bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool &isErased)
@@ -122,7 +112,7 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool
         if (!isErased)
             throw;
         Notifier::current().tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
-        requireUser(context);
+        context.requireUser();
         return false;
     }
     return true;
@@ -134,14 +124,14 @@ bool editAgain(CommandContext &context, const SetTable &table, std::vector<Confi
     ConfigSettingsDlg dialog(table.current, table.defaults, sets, table.layout.count, context.dialogParent());
     // The worker rests: it would end a silent link, and with it the edited list.
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
-    requireUser(context);
+    context.requireUser();
     if (isAccepted) {
         sets = dialog.sets();
         return true;
     }
     const BoxResult answer = MsgDlg(context.dialogParent())
                                  .DoModal(Txt::Warning, Txt::ProgrammedSettingsIncomplete, Buttons::OkCancel);
-    requireUser(context);
+    context.requireUser();
     return answer == BoxResult::Ok;
 }
 

@@ -138,13 +138,12 @@ void OnDeviceClock(CommandContext &context)
     SetHourDlg dialog(clock.time, clock.twelveHours, context.dialogParent());
     if (!context.accepts(dialog))
         return;
-    const CMyOleDateTimeSpan ahead = dialog.aheadOfPc();
+    const RunningTime chosen = dialog.runningTime();
     const bool twelveHours = dialog.getAMPM();
     if (context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
-                                    (Clock::now() + ahead).FormatDateTime(true)))
-        context.change([=](CKestoAutoProtocol &protocol) {
-            protocol.WriteDeviceDateTime(Clock::now() + ahead, twelveHours);
-        });
+                                    chosen.now().FormatDateTime(true)))
+        context.change(
+            [=](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen.now(), twelveHours); });
 }
 
 void OnDataConfiguration(CommandContext &context)

@@ -32,8 +32,8 @@ public:
     void checkCancelled() const;
     /// The link has failed, or was ended: nothing reaches the device any more.
     bool hasEnded() const { return m_worker->hasEnded(); }
-    /// From an exchange that is about to change the device. Whatever fails after it in this command leaves
-    /// open what the device holds.
+    /// From an exchange that has sent a change. Whatever fails after it in this command leaves open what the
+    /// device holds.
     void noteChange() { m_hasBegunChange = true; }
     bool hasBegunChange() const { return m_hasBegunChange; }
     /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until

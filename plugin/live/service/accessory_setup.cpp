@@ -19,8 +19,9 @@ namespace
 using Type = AccessoryConfig::Type;
 using Exchanges = LiveWorker::Exchanges;
 
-/// What Yes does. Return answers No where the device would be changed.
-enum class Yes { BeginsAgain, ChangesDevice };
+/// What Yes does. Return answers No where the device would be changed. After a failure it may be without a
+/// network.
+enum class Yes { BeginsAgain, MendsFailure, ChangesDevice };
 
 bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
 {
@@ -29,6 +30,8 @@ bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
     if (yes == Yes::ChangesDevice)
         question.preferCancel();
     const BoxResult answer = question.DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
+    if (yes == Yes::MendsFailure)
+        context.requireUser();
     context.requireWindow();
     return answer == BoxResult::Yes;
 }
@@ -36,10 +39,13 @@ bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
 /// False after Cancel. `owed` goes to the device also when the program ends meanwhile.
 bool waitFor(CommandContext &context, Txt message, int seconds, const Exchanges &owed = {})
 {
-    CWaitingDlg box(context.dialogParent());
-    box.setMessage(text(message));
-    box.setWaitingTimeSec(seconds);
-    const bool isOver = box.exec() == QDialog::Accepted;
+    bool isOver = false;
+    if (!ProgramEnd::isUnderWay()) { // else there is something owed all the same
+        CWaitingDlg box(context.dialogParent());
+        box.setMessage(text(message));
+        box.setWaitingTimeSec(seconds);
+        isOver = box.exec() == QDialog::Accepted;
+    }
     if (owed && ProgramEnd::isUnderWay())
         context.change(owed);
     context.requireWindow();
@@ -218,7 +224,7 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
                         Txt::DoYouWantToContinue))
         return false;
     if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice)))
-        return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationFailed,
+        return asks(context, Yes::MendsFailure, Txt::WiFiConfigurationFailed,
                     Txt::DoYouWantToRedoAConfiguration);
     context.hold.resume();
     MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::WIFIConfigurationSucceeded);

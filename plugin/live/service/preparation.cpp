@@ -1,11 +1,13 @@
 #include "plugin/live/service/preparation.h"
 
-#include "common/foundation/values/clock.h"
+#include "common/foundation/texts/program_end.h"
 #include "gearbase/dialogs/device/clock_dialog.h"
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/commands/device_records.h"
 #include "plugin/live/link/device_identity.h"
+
+#include <QScopeGuard>
 
 namespace
 {
@@ -20,19 +22,20 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
         context.readIdentity();
         context.readSettings();
     };
+    auto word = qScopeGuard([&context] { // of a device that is half prepared
+        if (context.window && ProgramEnd::isUnderWay())
+            context.leaveWordOfFailure();
+    });
     bool isFinished = false;
     try {
         isFinished = sequence();
+        word.dismiss();
     } catch (const ProtocolException &error) {
         if (!isLinkFailure(error))
             readAgain();
         throw;
     } catch (const LinkHold::Cancelled &) {
         readAgain();
-        throw;
-    } catch (const WindowGone &) {
-        if (context.window) // the program ends over a device that is half prepared
-            context.leaveWordOfFailure();
         throw;
     }
     readAgain();
@@ -62,30 +65,35 @@ bool stopEraseAndSetClock(CommandContext &context, Erasure what)
     SetHourDlg dialog(clock.time, false, context.dialogParent());
     if (!context.accepts(dialog))
         return false;
-    const CMyOleDateTimeSpan ahead = dialog.aheadOfPc();
-    context.change(
-        [=](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(Clock::now() + ahead, false); });
+    const RunningTime chosen = dialog.runningTime();
+    context.change([=](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen.now(), false); });
     return true;
 }
 
-struct SerialNumberAndHours {
+struct SerialNumberAndHourMeter {
     QString serialNumber;
-    int hours;
+    int hours, minutes;
 };
 
-std::optional<SerialNumberAndHours> askSerialNumberAndHours(CommandContext &context)
+/// None when they stay as they are: else whoever only looks takes the minutes from the hour meter.
+std::optional<SerialNumberAndHourMeter> askSerialNumberAndHourMeter(CommandContext &context)
 {
     int hours = 0, minutes = 0;
     context.read([&](CKestoAutoProtocol &protocol) { protocol.ReadHourMeter(hours, minutes); });
     CDlgSNandCounterChange dialog(context.data.GetSerialNumber(), static_cast<std::uint32_t>(hours),
                                   context.dialogParent());
-    if (!context.accepts(dialog) ||
+    if (!context.accepts(dialog))
+        return {};
+    const int chosenHours = static_cast<int>(dialog.GetCounterH());
+    const bool keepsHours = chosenHours == hours;
+    const bool keepsNumber = dialog.GetSerialNumber() == context.data.GetSerialNumber().trimmed();
+    if ((keepsHours && keepsNumber) ||
         !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice), " "))
         return {};
-    return SerialNumberAndHours{dialog.GetSerialNumber(), static_cast<int>(dialog.GetCounterH())};
+    return SerialNumberAndHourMeter{dialog.GetSerialNumber(), chosenHours, keepsHours ? minutes : 0};
 }
 
-void write(CommandContext &context, const SerialNumberAndHours &chosen)
+void write(CommandContext &context, const SerialNumberAndHourMeter &chosen)
 {
     QString held;
     context.change([&](CKestoAutoProtocol &protocol) {
@@ -100,7 +108,8 @@ void write(CommandContext &context, const SerialNumberAndHours &chosen)
         held = protocol.ReadSerialNumber();
     });
     context.data.SetSerialNumber(held);
-    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteHourMeter(chosen.hours, 0); });
+    context.change(
+        [&](CKestoAutoProtocol &protocol) { protocol.WriteHourMeter(chosen.hours, chosen.minutes); });
 }
 
 void writeInventoryNumber(CommandContext &context, const QString &number)
@@ -133,7 +142,7 @@ bool PrepareForShipping(CommandContext &context)
     return changeDevice(context, [&context] {
         if (!stopEraseAndSetClock(context, Erasure::InfoErrorStack))
             return false;
-        if (const auto chosen = askSerialNumberAndHours(context))
+        if (const auto chosen = askSerialNumberAndHourMeter(context))
             write(context, *chosen);
         const std::optional<QString> number = askInventoryNumber(context, noInventoryNumber);
         if (!number)
@@ -160,7 +169,7 @@ bool DeviceSetup(CommandContext &context)
 
 void EditSerialNumberAndCounter(CommandContext &context)
 {
-    if (const auto chosen = askSerialNumberAndHours(context))
+    if (const auto chosen = askSerialNumberAndHourMeter(context))
         changeDevice(context, [&] {
             write(context, *chosen);
             return true;

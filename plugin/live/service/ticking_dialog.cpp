@@ -28,8 +28,10 @@ void TickingDialog::runOn(CommandContext &context)
     if (context.window) {
         if (m_failure)
             std::rethrow_exception(m_failure);
-        if (const std::optional<Txt> failure = untoldFailure())
+        if (const std::optional<Txt> failure = untoldFailure()) {
             context.tellFailure(*failure);
+            context.requireUser();
+        }
     }
     context.requireWindow();
 }

@@ -13,6 +13,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QSignalSpy>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -141,6 +142,38 @@ TEST(NumberBox, RoundsAndBoundsWhatWasTypedWhenItIsLeft)
     QTest::keyClicks(&atItsEnd, "7.5");
     QTest::keyClick(&atItsEnd, Qt::Key_Up);
     EXPECT_EQ(atItsEnd.value(), 9);
+}
+
+TEST(NumberBox, IsNotLeftForAnotherWindowOrItsMenuNorTurnedInPassing)
+{
+    QWidget window;
+    NumberBox box(&window);
+    QLineEdit next(&window);
+    next.move(200, 0);
+    box.setRange(100, 999);
+    box.setValue(500);
+    QSignalSpy changes(&box, &NumberBox::valueChanged);
+    window.show();
+    QApplication::setActiveWindow(&window);
+    next.setFocus();
+    const QPointF at = box.rect().center();
+    QWheelEvent turn(at, box.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&box, &turn);
+    EXPECT_EQ(changes.size(), 0);
+
+    box.setFocus();
+    box.selectAll();
+    QTest::keyClicks(&box, "51");
+    QMenu menu;
+    menu.addAction("Paste");
+    menu.popup({});
+    menu.close();
+    QApplication::setActiveWindow(nullptr);
+    QApplication::setActiveWindow(&window);
+    EXPECT_EQ(changes.size(), 0);
+    QTest::keyClicks(&box, "3");
+    next.setFocus();
+    EXPECT_EQ(box.value(), 513);
 }
 
 TEST(MyButton, WidensForItsCaptionAndPassesOnTheMaintenanceKey)

@@ -273,6 +273,7 @@ TEST_P(DeviceCommand, AFailureAsksToCheckTheDeviceOnceAChangeHasBegun)
                  {'&', 1, "clock", {"ok", "ok"}, false},
                  {'a', 0, "clock", {"ok", "ok"}, true},
                  {'#', 0, "settings", {"ok", "ok"}, true},
+                 {'O', 1, "settings", {"ok", "ok"}, false}, // read once more before the write
                  {'o', 0, "erase", {choose("sessions"), "ok"}, true}};
     for (const auto &expected : cases) {
         notifier = RecordingNotifier::install();
@@ -311,6 +312,7 @@ TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyleAndGoesOnMeanwhile)
 {
     Clock::set({2024, 3, 9, 12, 7, 8});
     const auto nothing = [](QDialog &) {};
+    const auto putPcClockRight = [](QDialog &) { Clock::set({2024, 6, 9, 12, 0, 0}); };
     const auto chooseSunday = [](QDialog &box) {
         static_cast<Calendar *>(box.findChild<QWidget *>("calendar"))->SetDateProg({2024, 3, 10});
     };
@@ -327,7 +329,8 @@ TEST_P(DeviceCommand, TheClockGetsTheChosenTimeAndItsStyleAndGoesOnMeanwhile)
     } cases[] = {{nothing, "09/03/2024 12:09:08", "@a06;09;03;24;12;11;08"},
                  {chooseSunday, "10/03/2024 12:13:08", "@a07;10;03;24;12;15;08"},
                  {choose("twelveHours"), "10/03/2024 21:45:00", "@a17;10;03;24;21;47;00"},
-                 {choose("twentyFourHours"), "10/03/2024 21:45:00", "@a07;10;03;24;21;47;00"}};
+                 {choose("twentyFourHours"), "10/03/2024 21:45:00", "@a07;10;03;24;21;47;00"},
+                 {putPcClockRight, "10/03/2024 21:49:00", "@a07;10;03;24;21;51;00"}};
     for (const auto &[work, asked, frame] : cases) {
         const auto workAndWait = [&](QDialog &box) {
             work(box);

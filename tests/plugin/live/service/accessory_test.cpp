@@ -108,18 +108,25 @@ TEST_P(Accessories, JoinANetworkThatConnectsLateWhileTheUserGoesOnPressingReturn
 TEST_P(Accessories, GetTheirNewNetworkAlsoWhenTheProgramEndsMeanwhile)
 {
     plugIn(bilevel ? communicationBox() : wifiModule());
-    std::optional<ProgramEnd> end;
-    QTimer watch;
-    QObject::connect(&watch, &QTimer::timeout, [&] {
-        auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
-        if (end || !waiting || isWorkingAside() || device.writes().size() < 2)
-            return;
-        end.emplace();
-        waiting->done(QDialog::Rejected);
+    device.setAnswer('o', [](const QByteArray &) {
+        QThread::msleep(100);
+        return QByteArray("@o");
     });
-    watch.start(5);
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes"})),
-              "Ho0100L");
+    for (const bool isErased : {true, false}) { // or the old network is just being erased
+        std::optional<ProgramEnd> end;
+        QTimer watch;
+        QObject::connect(&watch, &QTimer::timeout, [&] {
+            auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
+            if (end || !letters().contains('o') || (isErased && (!waiting || isWorkingAside())))
+                return;
+            end.emplace();
+            if (waiting && !isWorkingAside())
+                waiting->done(QDialog::Rejected);
+        });
+        watch.start(5);
+        EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes"})),
+                  isErased ? "Ho0100L" : "o0100L");
+    }
 }
 
 /// The box is ended while its network is being sent, the module before.
@@ -159,16 +166,26 @@ TEST_P(Accessories, ABoxKeepsItsNameWhicheverSectionItReports)
     EXPECT_EQ(captions, QSet<QString>{bilevel ? "Accessory TELVA+" : "Accessory WIFI"});
 }
 
-TEST_P(Accessories, TheOldConnectionIsNoSuccess)
+TEST_P(Accessories, TheOldConnectionIsNoSuccessWhichIsToldLaterWhenNobodyReadsIt)
 {
     Accessory accessory = bilevel ? communicationBox() : wifiModule();
     accessory.answersUntilConnected = -1;
     plugIn(accessory);
     device.setAnswer('o', [](const QByteArray &) { return QByteArray("@o"); }); // and stays connected
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wep, "Old", "0123456789"}), "yes",
+    std::optional<ProgramEnd> end;
+    const auto endOver = [&end](QDialog &question) {
+        reads(Txt::WiFiConfigurationFailed, "").first(question);
+        end.emplace();
+    };
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wep, "Old", "0123456789"}),
+                                          "yes",
                                           reads(Txt::YourNetworkConfigurationDoesNotGuarantee, "yes"),
-                                          reads(Txt::WiFiConfigurationFailed, "no")})),
+                                          {endOver, "no"}})),
               "Ho0100L");
+    end.reset();
+    ProgramEnd::tellMessage();
+    ASSERT_EQ(notifier->messages().size(), 1U);
+    EXPECT_TRUE(notifier->messages()[0].startsWith("Device SIM0000123 was being changed"));
 }
 
 TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)

@@ -70,8 +70,9 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
                  {false, {setup, "ok", "cancel"}, "#coFFFF"},
                  {false, {setup, "ok", "ok", "cancel"}, "#coFFFFaR"},
                  {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSc", true},
-                 {false, {choose("serialNumber"), "ok", "cancel"}, ""},
-                 {false, {choose("serialNumber"), "ok", "ok"}, "*-"},
+                 {false, {choose("serialNumber"), "ok"}, ""}, // it is as it was
+                 {false, {choose("serialNumber"), type("hours", "77"), "cancel"}, ""},
+                 {false, {choose("serialNumber"), type("hours", "77"), "ok"}, "*-"},
                  {true, {shipping, cancelWhichReturnPresses()}, ""},
                  {true, {shipping, "ok", "cancel"}, "#co0008"},
                  {true, {shipping, "ok", "ok", "cancel", "cancel"}, "#co0008a"},
@@ -102,8 +103,10 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
 TEST_P(Servicing, APreparationKeepsToItsDeviceAlsoWhenThatHasANewNumber)
 {
     const Step number = type("serialNumber", "AB123456789"), setup = choose("setup");
+    device.operate("@-03E82A");          // 1000 hours, 42 minutes
     device.fail(Fault::Silence, 1, '*'); // it takes the number, but the answer is lost
     EXPECT_EQ(maintain({choose("serialNumber"), number, "ok", "cancel"}), "*-");
+    EXPECT_EQ(device.operate("@+").toHex().toStdString(), "402b03e82a");
     EXPECT_EQ(shown().GetSerialNumber(), "AB123456789");
     EXPECT_TRUE(notifier->messages().empty());
 
