@@ -41,7 +41,7 @@ PlainDeviceData::CreateAndParseSession(int number, const QByteArray &record, int
                                        std::uint32_t &address, COMPLIANCE_ORIGIN origin)
 {
     const qsizetype previousAt = isBilevel(GetDeviceType()) ? 48 : 36;
-    if (2 * recordWords < previousAt + 4)
+    if (std::min<qsizetype>(record.size(), 2 * recordWords) < previousAt + 4)
         return nullptr;
     const auto *bytes = reinterpret_cast<const unsigned char *>(record.constData());
     const auto word = [&](qsizetype at) { return CDM::Btoi(bytes + at, 0, 2, true); };

@@ -44,6 +44,7 @@ struct LoadedRecording {
     bool m_desaturationsDetected = false; ///< for the events now in the list
     QString m_damagedEventsFile;          ///< set aside before it is written again
     CMyOleDateTimeSpan m_maskOffDuration;
+    std::vector<Event> m_maskOff; ///< whole, also where a zone excludes it
     std::shared_ptr<CKestoOxyReportSrcCalculator> m_reportCalculator; ///< reads the data set that made it
     bool m_signalsReady = false;
 };

@@ -69,6 +69,7 @@ void CKestoBaseData::forgetRecording()
         cycles->clear();
     m_ramps.clear();
     m_maskOffDuration = CMyOleDateTimeSpan();
+    m_maskOff.clear();
     m_events.clear();
     m_selectedEvent.reset();
     m_desaturationsDetected = false;

@@ -3,6 +3,7 @@
 #include "gearbase/data/download/reading_order.h"
 
 #include <algorithm>
+#include <limits>
 #include <ranges>
 
 namespace
@@ -63,19 +64,22 @@ public:
                          : damageBetween(address, place) <= std::min(damageBetween(address, noSession),
                                                                      damageBetween(address, addressOf(end)));
     }
-    /// How many of its two marks a record has that begins there.
-    int marksAt(qsizetype position) const
+    /// Whether both marks of a record stand there.
+    bool hasRecordAt(qsizetype position) const
     {
-        return hasWordAt(position, recordStart) + hasWordAt(position + markSize + recordSize(), recordEnd);
+        return hasWordAt(position, recordStart) && hasWordAt(position + markSize + recordSize(), recordEnd);
     }
     /// Where the last one in front of `end` begins; 0 when there is none. The session in progress, which
-    /// begins with the oldest word, does not count.
-    qsizetype lastRecordBefore(qsizetype end) const
+    /// begins with the oldest word, does not count. Each `end` lies before the one asked for last: the way
+    /// back is gone only once.
+    qsizetype lastRecordBefore(qsizetype end)
     {
-        qsizetype position = std::max<qsizetype>(end - markSize, 0);
-        while (position > 0 && marksAt(position) < 2)
-            position -= markSize;
-        return position;
+        if (m_last >= end) {
+            m_last = std::max<qsizetype>(end - markSize, 0);
+            while (m_last > 0 && !hasRecordAt(m_last))
+                m_last -= markSize;
+        }
+        return m_last;
     }
     /// Header and minutes of the record at `position`, without its marks.
     QByteArray recordAt(qsizetype position, qsizetype end) const
@@ -105,13 +109,14 @@ private:
 
     const CKestoBaseData::SessionRing m_ring;
     QByteArray m_bytes;
+    qsizetype m_last = std::numeric_limits<qsizetype>::max(); ///< record found on the way back
 };
 
 } // namespace
 
 int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN origin)
 {
-    const LinearRing linear(m_rawData, ring);
+    LinearRing linear(m_rawData, ring);
     auto remaining = static_cast<int>(std::min(GetTotalSessionsCount(), 0x7FFFFFFFU));
     const bool isErased = ring.newestSession == noSession; // the counter goes on
     if (linear.size() == 0 || (remaining > 0 && !isErased && !linear.contains(ring.newestSession)))
@@ -121,36 +126,43 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
     bool isChecked = false; // by the checksum of the record that holds it
-    const auto take = [&](qsizetype position, bool onlyIntact) {
+    const auto decode = [&](int number, const QByteArray &record, std::uint32_t &previous) {
+        return CreateAndParseSession(number, record, static_cast<int>(ring.recordWords), previous, origin);
+    };
+    const auto take = [&](qsizetype position, bool mustFit) {
         std::uint32_t previous = address;
-        auto session = CreateAndParseSession(remaining, linear.recordAt(position, end),
-                                             static_cast<int>(ring.recordWords), previous, origin);
+        auto session = decode(remaining, linear.recordAt(position, end), previous);
         const qsizetype size = session ? session->sizeInRing() : 0;
-        if (onlyIntact && (size == 0 || size != end - position))
-            return false; // an intact one ends right where the one recorded after it begins
+        if (mustFit && (size == 0 || size != end - position))
+            return false; // a record ends right where the one recorded after it begins
+        isChecked = size > 0 && session->GetState() != SESSION_STATE::ChecksumError;
         if (session)
             decoded.push_back(std::move(session));
         address = previous;
-        isChecked = size > 0;
         --remaining;
         end = position;
         return true;
     };
     while (remaining > 0 && linear.namesOlderOne(address, end)) {
         const qsizetype named = linear.contains(address) ? std::min(linear.positionOf(address), end) : end;
-        const int marks = named < end ? linear.marksAt(named) : 0;
-        if (marks > 0 && take(named, marks < 2))
+        const bool isMarked = named < end && linear.hasRecordAt(named);
+        if (isMarked && take(named, true))
             continue;
         const qsizetype last = linear.lastRecordBefore(end);
         if (last > 0 && linear.canMean(address, isChecked, last, end) && take(last, true))
             continue; // only the address was wrong
         if (named == end)
-            break;   // newer ones have overwritten it
-        --remaining; // it is lost
+            break; // newer ones have overwritten it
+        // The session in progress may stand at the oldest word.
+        if (take(named, !isMarked || named == 0))
+            continue;
+        const int lost = remaining--;
         end = named;
         const qsizetype older = linear.lastRecordBefore(end);
         if (older == 0 || !take(older, true))
             break;
+        std::uint32_t unknown = noSession;
+        AddInvalidSession(decode(lost, {}, unknown)); // so that it is told
     }
     const auto count = static_cast<int>(decoded.size());
     addRecorded(std::move(decoded));

@@ -121,6 +121,7 @@ void CKestoBaseData::ParseIn01()
     constexpr int lastWholeByte = 10700; // later versions keep the state in one bit
     removeEvents(isMaskOffPeriod);
     m_maskOffDuration = CMyOleDateTimeSpan();
+    m_maskOff.clear();
     ChannelSpec *mask = channel(maskChannel(m_deviceType));
     if (!mask)
         return;
@@ -137,6 +138,11 @@ void CKestoBaseData::ParseIn01()
             marks[i] = (states[i] & stateBits) != 0 ? DeviceMarks::maskOff : DeviceMarks::maskOn;
     }
 
+    constexpr auto pause = static_cast<EventClass>(CChannelSpecManager::InvalidZone::Gap);
+    std::vector<Event> pauses;
+    std::ranges::copy_if(m_zones, std::back_inserter(pauses),
+                         [](const Event &zone) { return zone.eventClass == pause; });
+    m_maskOff = findMaskOff(marks, lost, mask->rate(), pauses);
     std::vector<Event> periods = findMaskOff(marks, lost, mask->rate(), m_zones);
     int seconds = 0; // in all of them
     for (Event &period : periods) {
@@ -165,13 +171,7 @@ bool CKestoBaseData::isMaskOffAt(float time) const
     if (sample >= marks.size() || marks[sample] != DeviceMarks::maskOff)
         return false;
     // A moment without the mask does not count, excluded or not.
-    constexpr auto pause = static_cast<EventClass>(CChannelSpecManager::InvalidZone::Gap);
-    std::vector<Event> pauses;
-    std::ranges::copy_if(m_zones, std::back_inserter(pauses),
-                         [](const Event &other) { return other.eventClass == pause; });
-    const std::vector<std::uint8_t> lost = FillZIBuffer(marks.size(), mask->rate(), true, false);
-    return std::ranges::any_of(findMaskOff(marks, lost, mask->rate(), pauses),
-                               [&](const Event &period) { return period.IsOver(time); });
+    return std::ranges::any_of(m_maskOff, [&](const Event &period) { return period.IsOver(time); });
 }
 
 void CKestoBaseData::BuildRespiratoryRateSignal(int channelIndex)

@@ -33,7 +33,7 @@ public:
     virtual void ResetSession();
     virtual void SetData(const QByteArray &record, COMPLIANCE_ORIGIN origin);
     const QByteArray &GetData() const { return m_record; }
-    /// Bytes of the whole record with its marks; 0 unless its checksum is right.
+    /// Bytes of the whole record with its marks, by its own count of minutes; 0 when it does not hold them.
     qsizetype sizeInRing() const { return m_sizeInRing; }
 
     /// State, number, start and the three durations count.

@@ -188,7 +188,8 @@ void CKestoAutoData::takeSettingsOfNewestSession(const DownloadHeader &header)
     const auto sound = std::ranges::find(all, SESSION_STATE::Ok, &CKestoBaseSession::GetState);
     const bool isNewestSound = sound != all.end() && (*sound)->GetNumber() == GetTotalSessionsCount();
     const QByteArray entry = settingsEntry(header, 0);
-    const bool isEntryUsed = !entry.isEmpty() && entry.front() != 0; // it begins with the set pressure
+    // It begins with the set pressure. Memory that holds no entry reads 0 or, erased, 255.
+    const bool isEntryUsed = !entry.isEmpty() && entry.front() != '\0' && entry.front() != '\xFF';
     CKestoAutoSettings newest(GetDeviceType());
     if (!isNewestSound && isEntryUsed && newest.SetStackEntry(entry))
         m_device.currentSettings = newest;

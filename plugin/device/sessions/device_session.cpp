@@ -66,6 +66,7 @@ DeviceSession::DeviceSession(const SessionLayout &layout, int number, QByteArray
 
     const qsizetype size = inProgress ? layout.runningHeader : layout.header;
     if (record.size() < size) {
+        SetDateTime(CMyOleDateTime::invalid());
         SetState(SESSION_STATE::InvalidData);
         return;
     }
@@ -142,11 +143,11 @@ void DeviceSession::checkSum(QByteArrayView record, int headerWords, QByteArrayV
     for (const char byte : minutes)
         m_checksum += static_cast<std::uint8_t>(byte);
     m_checksum &= 0xFF;
+    m_sizeInRing = 2 * markSize + m_header.size() + minutes.size();
     if (m_checksum != static_cast<std::uint32_t>(GetSessionChecksum())) {
         SetState(SESSION_STATE::ChecksumError);
         return;
     }
-    m_sizeInRing = 2 * markSize + m_header.size() + minutes.size();
     if (GetState() != SESSION_STATE::Empty)
         return;
     SetState(SESSION_STATE::Ok);

@@ -104,14 +104,14 @@ private:
         m_story << ", ";
     }
 
-    /// One wrong bit, often in its first mark; some lose both marks, and nobody finds them again.
+    /// One wrong bit, often in its first mark; some lose their whole header, and nobody finds them again.
     void damage(MemoryImage &memory, const MemoryImage::Area &night)
     {
         QByteArray bytes = memory.read(night);
         const auto at = below(below(2) == 0 ? 2 : 2 * night.words);
         bytes[at] = static_cast<char>(bytes[at] ^ (1 << below(8)));
         if (below(3) == 0)
-            bytes[0] = bytes[2 * (memory.sessionWords + 1)] = '?';
+            std::fill_n(bytes.begin(), 2 * (memory.sessionWords + 2), '?');
         memory.write(night.address, bytes);
         m_story << " (damaged at " << at << ')';
     }

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <numeric>
 
 namespace
 {
@@ -217,6 +218,8 @@ TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
         DeviceDescription device = describeNights(type, 4, {2024, 3, 7, 22, 0, 0});
         device.ringStart = device.ringWords - 60;
+        for (TherapySession &session : device.sessions) // 512 words each: one byte tells their places apart
+            session.minutes.resize(isBilevel(type) ? 115 : 156);
         const MemoryImage image(device);
         const QByteArray intact = image.download();
         const auto placeOf = [&](std::uint32_t address) {
@@ -227,26 +230,33 @@ TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
         const qsizetype third = placeOf(isBilevel(type) ? CBrivoBilevelSession::ExtractPreviousPointer(header)
                                                         : CKestoAutoSession::ExtractPreviousPointer(header));
         const qsizetype behind = third + 2 + 2 * static_cast<qsizetype>(image.sessionWords);
+        const int toSecond = intact[newest + address] ^ intact[third + 2 + address];
+        std::vector<qsizetype> block(static_cast<std::size_t>(behind + 2 - third + 40));
+        std::iota(block.begin(), block.end(), third - 40);
         const struct {
             const char *name;
             std::vector<qsizetype> at;
-            int decoded;
-        } cases[] = {{"low byte of its address", {newest + address + 1}, 4},
+            int shown;
+            int change = 0x09;
+        } cases[] = {{"low byte of its address", {newest + address + 1}, 3},
                      {"middle byte", {newest + address}, 4},
+                     {"middle byte, as if it were that of the second night", {newest + address}, 4, toSecond},
                      {"highest byte, which no checksum covers", {newest + address + 2}, 4},
                      {"mark of the newest", {newest - 2}, 4},
                      {"mark in front", {third}, 4},
                      {"mark behind", {behind}, 4},
-                     {"both", {third, behind}, 3},
-                     {"mark in front, and a minute", {third, behind + 9}, 3}};
-        for (const auto &[name, places, decoded] : cases) {
+                     {"both", {third, behind}, 4},
+                     {"mark in front, and a minute", {third, behind + 9}, 3},
+                     {"the end of the second night and the third one's header", block, 2}};
+        for (const auto &[name, places, shown, change] : cases) {
             SCOPED_TRACE(name);
             QByteArray damaged = intact;
             for (const qsizetype at : places)
-                damaged[at] = static_cast<char>(damaged[at] ^ 0x09);
+                damaged[at] = static_cast<char>(damaged[at] ^ change);
             CKestoAutoData data;
-            EXPECT_EQ(sort(data, device, damaged), decoded);
-            EXPECT_GE(data.GetSessionCount(), 3);
+            sort(data, device, damaged);
+            EXPECT_EQ(data.GetSessionCount(), shown);
+            EXPECT_EQ(data.GetNotOKSessionCount(), 4 - shown) << "the user is told of them";
             EXPECT_EQ(data.GetSession(0)->GetNumber(), 1U);
             EXPECT_EQ(data.GetSession(0)->GetDateTime(), dateOf(device.sessions[0].start));
         }
@@ -273,12 +283,15 @@ TEST_F(DownloadData, ASessionInProgressIsNoNight)
 {
     DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
     const MemoryImage roomy(device);
-    device.ringWords = roomy.writePosition - roomy.ring.address + 10;
     device.running = device.sessions.front();
     device.running->start = {2024, 3, 8, 22, 0, 0};
-    CKestoAutoData data;
-    EXPECT_EQ(sort(data, device), 3);
-    EXPECT_EQ(data.GetSessionCount(), 3);
+    device.running->minutes.resize(100);
+    for (const std::uint32_t free : {0U, 10U}) {
+        device.ringWords = roomy.writePosition - roomy.ring.address + free;
+        CKestoAutoData data;
+        EXPECT_EQ(sort(data, device), 3);
+        EXPECT_EQ(data.GetSessionCount(), 3);
+    }
 }
 
 TEST_F(DownloadData, ACardTellsTheSettingsThroughItsNewestSession)
@@ -323,6 +336,7 @@ TEST_F(DownloadData, ACardTellsTheLastSettingsThatWereRecordedIntact)
         {"last one damaged", [](Sessions &all) { all[2].damaged = true; }, 115},
         {"all damaged", [](Sessions &all) { all[0].damaged = all[1].damaged = all[2].damaged = true; }, 115},
         {"last one damaged, unused entry", [](Sessions &all) { all[2].damaged = true; }, 90, 0},
+        {"last one damaged, erased entry", [](Sessions &all) { all[2].damaged = true; }, 90, 255},
         {"last one lost", [](Sessions &) {}, 115, 115, true}};
     for (const auto &[name, change, pressure, inStack, isLost] : cases) {
         DeviceDescription device = threeNights(DeviceType::Auto2700);
