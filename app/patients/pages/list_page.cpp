@@ -223,7 +223,9 @@ void ListPage::showAll()
     applyFilter({}, {});
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     const auto listed = m_registry.FindByPUID(m_shell.document().patientId());
-    if (patient && listed && !PatientMgrView::isListed(*patient, *listed)) // another's line would be marked
+    const bool isAnother = patient && listed && !PatientMgrView::isListed(*patient, *listed);
+    const bool hasGone = !listed && m_registry.isReached() && m_shell.document().hasPatientGone();
+    if (isAnother || hasGone) // another's line would be marked, or a form offered that nobody can save
         m_manager.ClearCurrentPatient();
     m_manager.UpdateIdentityPanel();
     m_list->SetSelectedRow(m_shell.document().patientId());

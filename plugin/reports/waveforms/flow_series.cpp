@@ -62,8 +62,8 @@ private:
     {
         const int lead = (m_family.firstSampleOfValues - position % flowSamplesAMinute + flowSamplesAMinute) %
                          flowSamplesAMinute;
-        MinuteValues opening(session, 0);
-        opening[Volume] = opening[Spontaneous] = 0;
+        const int lastValues = std::max(position - m_family.firstSampleOfValues, 0);
+        MinuteValues opening(session, lastValues / flowSamplesAMinute);
         for (const WaveSignal signal : m_family.marked)
             opening[signal] = 0;
         addMinute(opening, std::min(lead, count));

@@ -48,7 +48,9 @@ ValueBar *CKestoDLGBase::bar(Value value, const QString &caption, const QString 
     auto *bar = new ValueBar(caption);
     bar->setObjectName(name);
     bar->setFixedHeight(look::controlHeight);
+    connect(bar, &ValueBar::taken, this, [this] { m_beforeDrag = m_edit; });
     connect(bar, &ValueBar::dragged, this, [this, value](int number) {
+        m_edit = *m_beforeDrag; // what a thumb that went too far has pushed aside comes back with it
         m_edit.set(value, number);
         emit edited();
     });

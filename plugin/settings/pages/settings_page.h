@@ -5,6 +5,7 @@
 #include <QWidget>
 
 #include <functional>
+#include <optional>
 #include <vector>
 
 class CGroupCheck;
@@ -72,4 +73,5 @@ protected:
 
 private:
     std::vector<std::function<void()>> m_shows;
+    std::optional<SettingsEdit> m_beforeDrag;
 };

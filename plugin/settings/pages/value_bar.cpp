@@ -157,6 +157,7 @@ ValueBar::ValueBar(const QString &caption, QWidget *parent)
     row->addWidget(m_track, 1);
     row->addWidget(m_text);
     setFocusProxy(m_track);
+    connect(m_track, &QAbstractSlider::sliderPressed, this, &ValueBar::taken);
     connect(m_track, &QAbstractSlider::actionTriggered, this, &ValueBar::report);
 }
 
@@ -205,6 +206,8 @@ void ValueBar::report(int action)
         emit stepped(-1);
         break;
     default:
+        if (!m_track->isSliderDown()) // a key or a screen reader
+            emit taken();
         emit dragged(wanted);
     }
 }

@@ -26,6 +26,8 @@ public:
     void reserveText(const QString &widest);
 
 signals:
+    /// What follows as dragged() is one edit, up to the next taken().
+    void taken();
     void dragged(int value);
     /// Of the value, also when backwards.
     void stepped(int direction);

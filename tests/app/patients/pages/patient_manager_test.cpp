@@ -66,6 +66,12 @@ TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
     EXPECT_EQ(list().GetSelectedRowID(), "PAT2");
     EXPECT_EQ(view.goBack(), Back::AtStart);
     EXPECT_EQ(view.goBack(), Back::Stayed);
+
+    // Not if another computer has deleted him meanwhile.
+    ASSERT_TRUE(QDir(root).rename("PAT2_KV", "####PAT2_KV"));
+    view.showPage(Page::PatientList);
+    EXPECT_EQ(shell.identityRecord, nullptr);
+    EXPECT_EQ(shell.document().patient(), nullptr);
 }
 
 TEST_F(PatientManager, NarrowsAndSortsTheList)

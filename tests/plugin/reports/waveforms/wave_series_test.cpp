@@ -167,6 +167,10 @@ TEST_F(FlowSeries, OfAnAutoDeviceTakeTheValuesOfAMinuteAtItsFirstSample)
     EXPECT_EQ(stampOf(cut, 0), "01 22:00:40.100");
     EXPECT_EQ(valuesAt(cut, 499, all), valuesAt(series, 599, all));
     EXPECT_EQ(valuesAt(cut, 500, all), valuesAt(series, 600, all));
+
+    bytes.erase(bytes.begin(), bytes.begin() + 600);
+    const WaveSeries cutLater = BuildAutoCPAPFlow(*data, {CKestoFlowSessionInterpreter(bytes)});
+    EXPECT_EQ(valuesAt(cutLater, 0, all), valuesAt(series, 601, all));
 }
 
 TEST_F(FlowSeries, OfABilevelDeviceTakeThemAtItsLastAndLoseTheMissingSeconds)
@@ -175,14 +179,21 @@ TEST_F(FlowSeries, OfABilevelDeviceTakeThemAtItsLastAndLoseTheMissingSeconds)
     device.sessions[0].missingSeconds = 3;
     device.sessions.push_back({{2022, 6, 1, 23, 0, 0}, {{}}});
     device.flow = {recording(device.sessions[0].start, 4), recording(device.sessions[1].start, 0)};
-    const WaveSeries series = flowOf(*downloadOf(device));
+    const auto data = downloadOf(device);
+    const WaveSeries series = flowOf(*data);
 
     ASSERT_EQ(series.times.size(), 2360);
     const std::vector<WaveSignal> all{Volume, Leak, Rate, Spontaneous, Events, Settings, Ramp};
-    EXPECT_EQ(valuesAt(series, 598, all), (Values{0, 11, 12, 0, 0, 0, 128}));
+    EXPECT_EQ(valuesAt(series, 598, all), (Values{41, 11, 12, 60, 0, 0, 128}));
     EXPECT_EQ(valuesAt(series, 599, all), (Values{41, 11, 12, 60, 0, 0, 128}));
     EXPECT_EQ(valuesAt(series, 1199, all), (Values{52, 22, 40, 70, 6, 128, 0}));
     EXPECT_EQ(valuesAt(series, 1200, all), (Values{52, 22, 40, 70, 0, 0, 0}));
+
+    // The same recording without its first 1300 samples
+    std::vector<std::uint8_t> bytes(1100, 100);
+    bytes.insert(bytes.end(), {0xFF, 0, 0xFF, 0, 0x01, 0x06, 0x22, 0x22, 0x00, 0x30, 0, 4});
+    const WaveSeries cut = BuildBilevelFlow(*data, {CKestoFlowSessionInterpreter(bytes)});
+    EXPECT_EQ(valuesAt(cut, 0, all), valuesAt(series, 1300, all));
 }
 
 TEST_F(FlowSeries, HoldTheNightsOfTheFilter)

@@ -136,6 +136,34 @@ TEST_F(SettingsDialog, EachControlOfTheAutoFamilyEditsItsOwnValue)
     EXPECT_EQ(bytesOf(dialog.GetNewSettings()).toStdString(), bytesOf(record).toStdString());
 }
 
+TEST_F(SettingsDialog, AThumbThatWentTooFarAndCameBackHasMovedNoOtherValue)
+{
+    const struct {
+        DeviceType type;
+        const char *bar;
+        int tooFar; ///< pixels
+    } cases[] = {{DeviceType::Auto2700, "minimum", 900},
+                 {DeviceType::Auto2700, "maximum", -900},
+                 {DeviceType::Bilevel2720, "epap", 900},
+                 {DeviceType::Bilevel2720, "ipap", -900}};
+    for (const auto &[type, bar, tooFar] : cases) {
+        const Settings record = prescribed(type);
+        CKestoDlgSet dialog(record, Settings(type), nullptr);
+        activate(dialog);
+        auto &track = part<QAbstractSlider>(part(dialog, bar), "track");
+        const int ends = 27, way = track.width() - 2 * ends;
+        const QPoint thumb(
+            ends + QStyle::sliderPositionFromValue(track.minimum(), track.maximum(), track.value(), way),
+            track.height() / 2);
+        QTest::mousePress(&track, Qt::LeftButton, {}, thumb);
+        QTest::mouseMove(&track, thumb + QPoint(tooFar, 0));
+        EXPECT_FALSE(isSame(dialog.GetNewSettings(), record)) << bar;
+        QTest::mouseMove(&track, thumb);
+        QTest::mouseRelease(&track, Qt::LeftButton);
+        EXPECT_TRUE(isSame(dialog.GetNewSettings(), record)) << bar;
+    }
+}
+
 TEST_F(SettingsDialog, ARiseThatOutlastsTheInspirationBlocksOkAndReturn)
 {
     Settings record = prescribed(DeviceType::Bilevel2720);
