@@ -37,12 +37,14 @@ NewPatient patientOfDevice(const CKestoBaseData &download)
     return patient;
 }
 
-/// A new night that cannot be read shows only in how many the device has counted.
+/// A new night that cannot be read shows only in how many the device has counted, and a stored one that was
+/// damaged since can have the same times, or even the same checksum.
 bool hasSameSessions(const CKestoBaseData &stored, const CKestoBaseData &download)
 {
     return stored.GetTotalSessionsCount() == download.GetTotalSessionsCount() &&
-           std::ranges::equal(stored.recorded(), download.recorded(),
-                              [](const auto *a, const auto *b) { return *a == *b; });
+           std::ranges::equal(stored.recorded(), download.recorded(), [](const auto *a, const auto *b) {
+               return *a == *b && a->GetData() == b->GetData();
+           });
 }
 
 bool hasSameTherapy(CKestoBaseData &stored, CKestoBaseData &download)
@@ -116,7 +118,7 @@ private:
     Result fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
-    bool isFormerDevice(const QString &present) const;
+    bool isFormerDevice() const;
     bool isOutdatedCard() const;
     FilingResult fileData();
     FilingResult moveDevice(FilingResult filed);
@@ -173,6 +175,9 @@ FilingResult Filing::run()
         return result;
     m_isOutdated = isOutdatedCard();
     result = moveDevice(result);
+    const QString path = m_document.dataFilePath();
+    if (result != FilingResult::Failed && !ReadDataFileHeader(path, true)) // gone while the user read a note
+        return failed(formatText(Txt::UnableToOpenFile, path));
     return m_isComplete || result == FilingResult::Failed ? result : FilingResult::FiledInPart;
 }
 
@@ -192,15 +197,22 @@ Filing::Result Filing::loadRegistry()
                : std::nullopt;
 }
 
-/// The patient's own file has the last word on his name and his device.
+/// The patient's own file has the last word on his name and his device. A former holder keeps it when his
+/// file could not be changed: whoever got it last has it.
 std::optional<CPUIDIdentity> Filing::findHolder() const
 {
-    const std::optional<CPUIDIdentity> listed = m_registry.FindBySerialNumber(m_serialNumber);
-    if (!listed)
-        return std::nullopt;
-    CSLDataPatient patient(listed->puid, m_document.patientRoot());
-    const CPUIDIdentity holder = patient.Load(true) == 0 ? CPUIDIdentity::of(patient) : *listed;
-    return holder.serialNumber == m_serialNumber ? std::optional(holder) : std::nullopt;
+    std::optional<CPUIDIdentity> holder;
+    CMyOleDateTime since;
+    for (const CPUIDIdentity &listed : otherHolders()) {
+        CSLDataPatient patient(listed.puid, m_document.patientRoot());
+        const bool isRead = patient.Load(true) == 0;
+        const CurrentDevice device = isRead ? patient.device() : listed.deviceOfDamaged(patient);
+        if (device.serialNumber != m_serialNumber || (holder && device.since <= since))
+            continue;
+        holder = isRead ? CPUIDIdentity::of(patient) : listed;
+        since = device.since;
+    }
+    return holder;
 }
 
 Filing::Result Filing::findPatient()
@@ -384,7 +396,10 @@ Filing::Result Filing::fileRecordings()
 /// would stay the present one.
 std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record) const
 {
-    const auto latest = m_document.latestReading(m_download.GetDeviceType(), m_serialNumber);
+    const DeviceType type = m_download.GetDeviceType();
+    if (!isFromCard() && m_document.mayLackLatestReading(type, m_serialNumber))
+        return std::nullopt;
+    const auto latest = m_document.latestReading(type, m_serialNumber);
     for (const auto &[fileName, data] : m_document.readings())
         if ((isFromCard() || data == latest) && data->GetSerialNumber() == m_serialNumber &&
             hasSameSessions(*data, m_download) && CKVOMainDoc::FillCompliance(*data) == record &&
@@ -394,19 +409,14 @@ std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record
 }
 
 /// Whether the device of this download has been the patient's before. The file of the download itself tells
-/// so only when the present device was read after it: somebody may have kept the patient busy when it was
-/// filed.
-bool Filing::isFormerDevice(const QString &present) const
+/// so only when he got the present one after it: somebody may have kept him busy when it was filed.
+bool Filing::isFormerDevice() const
 {
-    bool isFiled = false;
-    for (const auto &[fileName, data] : m_document.readings()) {
-        const QString serialNumber = data->GetSerialNumber();
-        const bool isThisFile = fileName == m_document.dataFileName();
-        if ((serialNumber == m_serialNumber && !isThisFile) || (serialNumber == present && isFiled))
-            return true;
-        isFiled = isFiled || isThisFile;
-    }
-    return false;
+    const CMyOleDateTime since = m_patient->device().since;
+    return std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
+        return reading.data->GetSerialNumber() == m_serialNumber &&
+               (reading.fileName != m_document.dataFileName() || reading.data->GetDownloadDateTime() < since);
+    });
 }
 
 /// A card that lay in a drawer does not bring a former device back: the patient has the present one since. A
@@ -420,8 +430,7 @@ bool Filing::isOutdatedCard() const
         present.isEmpty() || present == m_serialNumber)
         return false;
     const CMyOleDateTime lastNight = nights.back()->GetDateTime();
-    return isFormerDevice(present) &&
-           std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
+    return isFormerDevice() && std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
                return reading.data->GetSerialNumber() == present && tellsOfLaterUse(*reading.data, lastNight);
            });
 }
@@ -510,7 +519,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
     return std::ranges::none_of(refusals, &Refusal::isBusy) ? filed : FilingResult::FiledInPart;
 }
 
-/// Those who are listed with this device beside the patient.
+/// Those who are listed with this device beside the patient; all of them before he is known.
 std::vector<CPUIDIdentity> Filing::otherHolders() const
 {
     std::vector<CPUIDIdentity> holders;

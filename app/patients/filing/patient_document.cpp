@@ -80,9 +80,8 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
     const qint64 size = file.size();
     const QDateTime changed = file.metadataChangeTime();
     const auto known = m_files.find(fileName);
-    const bool isKnown =
-        known != m_files.end() && known->second.size == size && known->second.changed == changed;
-    if (isKnown && known->second.problem != Txt::AccessToFileIsDenied) // a server may give it out next time
+    if (known != m_files.end() && known->second.size == size && known->second.changed == changed &&
+        known->second.data) // a server may give out next time what it did not
         return known->second;
 
     const auto header = ReadDataFileHeader(file.filePath(), true);
@@ -202,6 +201,15 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, cons
     return ofDevice.empty() ? nullptr : inReadingOrder(ofDevice).back();
 }
 
+bool CKVOMainDoc::mayLackLatestReading(DeviceType type, const QString &serialNumber) const
+{
+    const auto last = std::ranges::find_if(m_files | std::views::reverse, [&](const auto &entry) {
+        const auto &data = entry.second.data;
+        return !data || (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber);
+    });
+    return last != m_files.rend() && !last->second.data;
+}
+
 bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &progress)
 {
     DeviceType type = DeviceType::None;
@@ -210,13 +218,9 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
         return false;
     if (!readFiles(progress))
         return false;
-    for (const auto &[name, file] : m_files | std::views::reverse) {
-        if (!file.data) {
-            tellProblems();
-            return false; // it may hold a newer prescription than every file before it
-        }
-        if (file.data->GetDeviceType() == type && file.data->GetSerialNumber() == serialNumber)
-            break;
+    if (mayLackLatestReading(type, serialNumber)) {
+        tellProblems();
+        return false;
     }
     const std::shared_ptr<CKestoBaseData> latest = latestReading(type, serialNumber);
     if (latest)

@@ -61,6 +61,9 @@ void CardUtilitiesPage::OnPatientCard()
     };
     if (!document.patient())
         return refuse(Txt::NoPatientSelected, "patient-warning");
+    // Another computer may have read a new device for him.
+    if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
+        return;
     DeviceType type = DeviceType::None;
     QString serialNumber;
     if (document.patient()->GetCurrentDevice(type, serialNumber) != 0 || serialNumber.isEmpty())

@@ -19,11 +19,13 @@ FileError failure(const QString &path, int error, FileError::Cause otherwise = F
     return {path, isFull ? FileError::Cause::DiskFull : otherwise, qt_error_string(error)};
 }
 
-/// Some disks report only now that they are full or broken. A file system that cannot be asked is no failure.
-void sync(int descriptor, const QString &path)
+/// Answers 0, or why the disk has not taken everything. A file system that cannot be asked is no failure.
+int sync(int descriptor)
 {
-    if (::fsync(descriptor) != 0 && (errno == EIO || errno == ENOSPC || errno == EDQUOT))
-        throw failure(path, errno);
+    while (::fsync(descriptor) != 0)
+        if (errno != EINTR)
+            return errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP ? 0 : errno;
+    return 0;
 }
 
 } // namespace
@@ -34,7 +36,9 @@ void syncFolder(const QString &folder)
     if (descriptor < 0)
         return;
     const auto close = qScopeGuard([&] { ::close(descriptor); });
-    sync(descriptor, folder);
+    // Some servers refuse this for folders in words of their own.
+    if (const int error = sync(descriptor); error == EIO || error == ENOSPC || error == EDQUOT)
+        throw failure(folder, error);
 }
 
 PendingFile::PendingFile(const QString &path) : m_file(path)
@@ -66,10 +70,11 @@ void PendingFile::write(QByteArrayView bytes)
     }
 }
 
+/// Some disks report only now that they are full or broken, and servers that a part has not arrived.
 void PendingFile::putOnDisk()
 {
-    if (!m_isOnDisk)
-        sync(m_file.handle(), m_file.fileName());
+    if (const int error = m_isOnDisk ? 0 : sync(m_file.handle()))
+        throw failure(m_file.fileName(), error);
     m_isOnDisk = true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/registry/patient_renaming.h"
+#include "common/foundation/storage/encoded_file.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/data/card/card_import.h"
 #include "tests/app/patients/downloads.h"
@@ -246,6 +247,21 @@ TEST_F(DownloadFiling, ExpectsAnotherPatientWhenTheDeviceWasPreparedForOne)
     EXPECT_EQ(contentOf(root), before);
 }
 
+TEST_F(DownloadFiling, ExpectsWhoeverGotTheDeviceLast)
+{
+    answers.choices = {toP2};
+    Clock::set({2100, 1, 1, 12, 0, 0});
+    {
+        const LockedElsewhere other(root + "/P1_KV"); // who keeps it for now
+        EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::FiledInPart);
+    }
+    Clock::reset();
+    answers.acceptsHolder = true;
+    EXPECT_EQ(file(readDevice(usedDevice(4))), FilingResult::Filed);
+    EXPECT_EQ(answers.shown, "P2");
+    EXPECT_EQ(deviceOf("P1"), "");
+}
+
 TEST_F(DownloadFiling, NamesAnEarlierDownloadThatCannotBeRead)
 {
     makeFile(root + "/P1_KV/P1_202301011200.kv2", "damaged");
@@ -326,6 +342,7 @@ struct Reading {
     std::function<void(DeviceDescription &)> change{};
     bool patientIsBusy = false; ///< another computer is working on him
     bool losesMark = false;     ///< that in front of the last night
+    bool fileIsCut = false;     ///< when it has been filed
 
     std::shared_ptr<CKestoBaseData> of(DeviceType type) const
     {
@@ -400,6 +417,10 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          {{3}, {3, 9, false, march(5)}, {3, 6, false, march(6)}, {3, 6, false, march(7), AlreadyFiled}},
          "A",
          6},
+        {"the same, and the file of the change is damaged",
+         {{3}, {.nights = 3, .pressure = 9, .date = march(5), .fileIsCut = true}, {3, 6, false, march(6)}},
+         "A",
+         6},
         {"the same card", {{3, 6, true}, {3, 6, true, march(9), AlreadyFiled}}, "A", 6},
         {"the card behind the link", {{3, 9}, {3, 6, true, march(9)}}, "A", 9},
         {"the card behind the link, its only night has no date",
@@ -458,6 +479,13 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
           {.nights = 5, .pressure = 8, .card = true, .date = march(13), .device = "B"}},
          "A",
          7},
+        {"the same card once more, both devices have been read before it and since",
+         {{.nights = 0, .pressure = 8, .date = march(4), .device = "B"},
+          {2, 6, true, march(5)},
+          {.nights = 0, .pressure = 8, .date = march(6), .result = AlreadyFiled, .device = "B"},
+          {2, 6, true, march(7), AlreadyFiled}},
+         "B",
+         8},
         {"a new device by card, its clock lost",
          {{3, 7}, {.nights = 1, .pressure = 8, .card = true, .device = "B", .change = firstDate}},
          "B",
@@ -511,8 +539,13 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
                 std::optional<LockedElsewhere> other;
                 if (reading.patientIsBusy)
                     other.emplace(root + "/P1_KV");
-                EXPECT_EQ(file(reading.of(type)), reading.result) << reading.nights;
+                const auto download = reading.of(type);
+                Clock::set(download->GetDownloadDateTime());
+                EXPECT_EQ(file(download), reading.result) << reading.nights;
+                if (reading.fileIsCut)
+                    makeFile(document.dataFilePath(), readWholeFile(document.dataFilePath()).left(200));
             }
+            Clock::reset();
             EXPECT_EQ(deviceOf("P1"), test.device);
             EXPECT_EQ(holderOf(test.device), "P1");
             CKestoAutoSettings present;
@@ -524,11 +557,25 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
 
 TEST_F(DownloadFiling, ADamagedFileHoldsNothing)
 {
-    answers.acceptsHolder = true;
-    ASSERT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
-    const QString path = document.dataFilePath();
-    makeFile(path, readWholeFile(path).left(200));
-    EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
+    for (const bool hasRightSum : {false, true}) {
+        SCOPED_TRACE(hasRightSum);
+        startAgain();
+        answers.acceptsHolder = true;
+        const auto download = readDevice(usedDevice(3));
+        ASSERT_EQ(file(download), FilingResult::Filed);
+        const CEncodedFile stored(document.dataFilePath());
+        QByteArray bytes = stored.readAll();
+        if (hasRightSum) {
+            const QByteArray night = download->GetSession(1)->GetData();
+            const qsizetype end = bytes.indexOf(night) + night.size();
+            ++bytes[end - 1];
+            --bytes[end - 2];
+        } else {
+            bytes.truncate(200);
+        }
+        stored.writeAll(bytes);
+        EXPECT_EQ(file(download), FilingResult::Filed);
+    }
 }
 
 TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
@@ -577,7 +624,7 @@ TEST_F(DownloadFiling, TellsOnceWhatCouldNotBeWrittenAndChangesNothingElse)
     }
 }
 
-TEST_F(DownloadFiling, HasFiledNothingWhenThePatientGoesBeforeItsEnd)
+TEST_F(DownloadFiling, HasFiledNothingWhenThePatientOrItsFileGoesBeforeItsEnd)
 {
     const std::function<void()> deleted = [this] {
         if (!dataFiles().empty())
@@ -586,6 +633,10 @@ TEST_F(DownloadFiling, HasFiledNothingWhenThePatientGoesBeforeItsEnd)
     const std::function<void()> renamed = [this] { // and his identifier given to another
         if (answers.shown == "P1" && RenamePatientFolder(root, "P1", "P9"))
             makePatient(root, "P1", "Petit", "Anne", {});
+    };
+    const std::function<void()> removed = [this] {
+        for (const QString &name : dataFiles())
+            QFile::remove(root + '/' + name);
     };
     const std::function<void()> awayWithAll = [this] {
         if (!dataFiles().empty())
@@ -598,6 +649,7 @@ TEST_F(DownloadFiling, HasFiledNothingWhenThePatientGoesBeforeItsEnd)
     } cases[] = {
         {deleted, {"####P1_KV/P1_202404011405.kv2"}, formatText(Txt::PatientHasGone, QString("P1"))},
         {renamed, {}, formatText(Txt::PatientHasGone, QString("P1"))},
+        {removed, {}, formatText(Txt::UnableToOpenFile, root + "/P1_KV/P1_202404011405.kv2")},
         {awayWithAll, {}, formatText(Txt::PatientRootIsGone, root)},
     };
     for (const auto &[meanwhile, files, message] : cases) {

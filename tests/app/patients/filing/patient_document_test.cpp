@@ -7,6 +7,7 @@
 #include "plugin/device/settings/settings_record.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
+#include "tests/support/failing_reads.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -109,7 +110,13 @@ TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
     stop.request_stop();
     EXPECT_EQ(document.ReloadDownloads({{}, stop.get_token()}), -1);
     EXPECT_EQ(listed(), "");
+    {
+        const FailingReads server(file("P1_1.kv2"), 0); // for a moment
+        ASSERT_EQ(document.ReloadDownloads(), 0);
+        EXPECT_EQ(listed(), "P1_2.kv2");
+    }
     ASSERT_EQ(document.ReloadDownloads(), 0);
+    EXPECT_EQ(listed(), "P1_1.kv2 P1_2.kv2");
     const auto first = document.FindDownload("P1_1.kv2");
     const FileStamp record = FileStamp::of(file("P1.kv1"));
     ASSERT_EQ(document.ReloadDownloads(), 0);

@@ -1,4 +1,5 @@
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/values/clock.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/damage.h"
@@ -52,7 +53,11 @@ public:
             m_devices.push_back({{device, MemoryImage(device), m_date}, {}, {}});
         }
     }
-    ~Life() { RecordingNotifier::restore(); }
+    ~Life()
+    {
+        Clock::reset();
+        RecordingNotifier::restore();
+    }
 
     /// Something happens, most often a few nights.
     void goOn()
@@ -131,7 +136,9 @@ private:
         m_story << device.serialNumber.constData()
                 << (origin == COMPLIANCE_ORIGIN::SdCard ? "'s card read" : " read");
         const auto data = readDevice(device, memory, m_date, origin);
-        const FilingResult result = ImportDownload(m_document, data, m_questions);
+        CKVOMainDoc &document = m_documents[below(2)];
+        Clock::set(m_date);
+        const FilingResult result = ImportDownload(document, data, m_questions);
         ASSERT_TRUE(result == FilingResult::Filed || result == FilingResult::AlreadyFiled);
         m_story << (result == FilingResult::Filed ? ", " : " (already filed), ");
         auto &latest = m_latest[QString::fromLatin1(device.serialNumber)];
@@ -142,9 +149,9 @@ private:
         if (!m_isOrderKnown)
             return;
 
-        const CurrentDevice present = m_document.patient()->device();
+        const CurrentDevice present = document.patient()->device();
         CKestoAutoSettings settings(present.type);
-        ASSERT_TRUE(m_document.GetLastDownloadSettings(settings));
+        ASSERT_TRUE(document.GetLastDownloadSettings(settings));
         EXPECT_EQ(settings.IsBilevel() ? settings.GetPairoConsPressure() : settings.GetConsPressure(),
                   m_latest[present.serialNumber]->device.settings.pressure);
     }
@@ -152,8 +159,10 @@ private:
     /// Some devices clear their memory, others only name no night any more.
     void erase(UsedDevice &device)
     {
-        EXPECT_TRUE(m_document.readFiles({}));
-        const std::vector<StoredDownload> filed = m_document.readings();
+        CKVOMainDoc document(m_patientRoot);
+        document.LoadPatient("P1");
+        EXPECT_TRUE(document.readFiles({}));
+        const std::vector<StoredDownload> filed = document.readings();
         for (const QByteArray &night : device.nights)
             EXPECT_TRUE(std::ranges::any_of(filed, [&](const StoredDownload &reading) {
                 return reading.data->GetSerialNumber() == device.now.device.serialNumber &&
@@ -171,7 +180,8 @@ private:
     const QString m_root = m_home.file("Patient");
     const std::shared_ptr<RecordingNotifier> m_notifier = RecordingNotifier::install();
     Random m_random;
-    CKVOMainDoc m_document{[this] { return m_root; }};
+    const std::function<QString()> m_patientRoot = [this] { return m_root; };
+    CKVOMainDoc m_documents[2]{CKVOMainDoc(m_patientRoot), CKVOMainDoc(m_patientRoot)}; ///< of two computers
     ToTheFirstPatient m_questions;
     CMyOleDateTime m_date{2024, 1, 2, 9, 0, 0};
     std::vector<UsedDevice> m_devices;

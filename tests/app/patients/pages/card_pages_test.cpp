@@ -45,7 +45,9 @@ TEST_F(CardPages, PrepareAPatientCardForThePatientsDevice)
         dynamic_cast<CKestoAutoSettings &>(*data->GetCurrentSettings()).SetConsPressure(pressure);
         ASSERT_TRUE(SaveDataFile(*data, "P1", root + "/P1_KV/P1_" + time + ".kv2"));
     }
-    shell.document().patient()->SetCurrentDevice(DeviceType::Auto2700, "NEW", true);
+    CSLDataPatient onAnotherComputer("P1", root);
+    ASSERT_EQ(onAnotherComputer.Load(), 0);
+    ASSERT_EQ(onAnotherComputer.SetCurrentDevice(DeviceType::Auto2700, "NEW", true), 0);
     click("patientCard");
     ASSERT_EQ(shell.pages().current, Page::CardProgramming);
     EXPECT_EQ(find<QLabel>("item0").text(), "S.N. = NEW (Nuvo)");

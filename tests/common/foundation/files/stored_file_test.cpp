@@ -36,8 +36,10 @@ TEST(StoredFile, IsOnTheDiskUnderItsName)
 
     const SyncedPaths refusing(EINVAL); // a file system that cannot do it
     EXPECT_NO_THROW(writeWholeFile(home.file("a"), "newer"));
-    const SyncedPaths broken(EIO);
-    EXPECT_THROW(writeWholeFile(home.file("a"), "newest"), FileError);
+    for (const int error : {EIO, ETIMEDOUT}) { // a broken disk, a server that does not answer any more
+        const SyncedPaths broken(error);
+        EXPECT_THROW(writeWholeFile(home.file("a"), "newest"), FileError);
+    }
     EXPECT_EQ(readWholeFile(home.file("a")), "newer");
 }
 

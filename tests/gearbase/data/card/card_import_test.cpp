@@ -4,7 +4,7 @@
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_analysis.h"
 #include "gearbase/data/recording/channel_set.h"
-#include "tests/gearbase/data/card/failing_reads.h"
+#include "tests/support/failing_reads.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/plain_device.h"
 #include "tests/support/simulation/memory_card.h"

@@ -1,4 +1,4 @@
-#include "tests/gearbase/data/card/failing_reads.h"
+#include "tests/support/failing_reads.h"
 
 #include <QFile>
 
