@@ -112,7 +112,8 @@ public:
     void WriteUserConfig(const CKestoAutoSettings &settings);
     void ReadAdvancedSettings(CKestoAutoSettings &settings);
     void WriteAdvancedSettings(const CKestoAutoSettings &settings);
-    /// Advanced settings, configuration and user settings, in this order.
+    /// Advanced settings, configuration and user settings, in this order. A therapy that the patient begins
+    /// or ends meanwhile stays as he wants it.
     void writeAllSettings(CKestoAutoSettings &settings);
 
     ProgrammedSettings ReadConfigReglageProgrammee();

@@ -102,6 +102,10 @@ void CKestoAutoProtocol::writeAllSettings(CKestoAutoSettings &settings)
     QByteArray configuration, user;
     requireSendable(settings, settings.Get(configuration) && settings.GetUserSettings(user));
     WriteAdvancedSettings(settings);
+    CKestoAutoSettings present;
+    ReadDeviceCurrentConfiguration(present);
+    settings.SetOnline(present.IsOnline());
+    settings.SetRampActivated(present.IsRampActivated());
     WriteConfiguration(settings);
     WriteUserConfig(settings);
 }

@@ -65,7 +65,7 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
             add(Txt::PrescribedPressure, FormatPressure(GetConsPressure(), true));
         }
         add(Txt::Ramp, GetRampTitleString() + ' ' + GetRampeString());
-        if (GetRampTime() != 0 && GetMaxRampTime() != 0)
+        if (GetMaxRampTime() != 0) // the patient may begin one that is off
             add(Txt::RampPressure, FormatPressure(GetComfortPressure(), true));
     }
     if (IsCPAP() && groups & AdvancedAuto && GetModeAutoCPAP() != 0) {
@@ -76,6 +76,8 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
     if (IsBilevel() && groups & Pressures) {
         for (const auto &[label, value] : bilevelPrescriptionStrings())
             lines.push_back(label + g_LabelSeparator + value);
+        if (!IsPairoRampOn() && IsPairoMaxRampOn())
+            add(Txt::RampPressure, FormatPressure(GetPairoComfortPressure(), true));
     }
     // Up to which the patient may set his ramp: the line of a timed ramp of an auto-CPAP device says it.
     if (groups & Pressures && (IsBilevel() || (!IsAutoRampActivated() && GetRampTime() == 0)))

@@ -41,6 +41,7 @@ void CommandContext::requireWindow() const
 
 void CommandContext::requireUser()
 {
+    hold.setOwed(true);
     if (window && ProgramEnd::isUnderWay())
         leaveWordOfFailure();
     requireWindow();
@@ -118,6 +119,7 @@ void CommandContext::leaveWordOfFailure(const QString &cause)
 
 LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const
 {
+    hold.setOwed(true);
     return [&hold = hold, exchanges = std::move(exchanges),
             serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
         const int before = protocol.changesSent();
@@ -126,6 +128,7 @@ LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchang
                 hold.noteChange();
         });
         withSameDevice(protocol, serialNumber, exchanges);
+        hold.setOwed(false);
     };
 }
 
@@ -176,10 +179,8 @@ void CommandContext::tell(const QString &message) const
 void CommandContext::tellFailure(Txt error)
 {
     const QString cause = errorText(error);
-    if (!hold.hasBegunChange())
-        return Notifier::current().tell(cause);
-    Notifier::current().tell(cause + '\n' + text(Txt::CheckWhatDeviceHolds));
-    if (ProgramEnd::isUnderWay())
+    Notifier::current().tell(hold.hasBegunChange() ? cause + '\n' + text(Txt::CheckWhatDeviceHolds) : cause);
+    if (hold.isOwed() && ProgramEnd::isUnderWay())
         leaveWordOfFailure(cause);
 }
 

@@ -63,8 +63,8 @@ struct CommandContext {
                          const CKestoAutoSettings &opening) const;
     /// A plain box.
     void tell(const QString &message) const;
-    /// A failed exchange. Once a change has begun, the user is asked to check the device; he is told again at
-    /// the next start when the program ends over the box.
+    /// A failed exchange. Once a change has begun, the user is asked to check the device. What the device is
+    /// owed when the program ends over the box is told at the next start.
     void tellFailure(Txt error);
     void ShowOperationDone() const { tell(text(Txt::OperationDone)); }
 };

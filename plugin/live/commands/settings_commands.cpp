@@ -126,10 +126,11 @@ void OnDeviceClock(CommandContext &context)
 {
     CKestoAutoSettings settings = context.data.currentSettings();
     DeviceClock clock;
-    context.read([&](CKestoAutoProtocol &protocol) {
+    const auto readState = [&](CKestoAutoProtocol &protocol) {
         protocol.ReadDeviceCurrentConfiguration(settings);
         clock = readClock(protocol);
-    });
+    };
+    context.read(readState);
     context.data.currentSettings() = settings;
     context.hold.resume();
     if (settings.IsOnline())
@@ -140,10 +141,18 @@ void OnDeviceClock(CommandContext &context)
         return;
     const RunningTime chosen = dialog.runningTime();
     const bool twelveHours = dialog.getAMPM();
-    if (context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
-                                    chosen.now().FormatDateTime(true)))
-        context.change(
-            [=](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen.now(), twelveHours); });
+    if (!context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
+                                     chosen.now().FormatDateTime(true)))
+        return;
+    context.change([&](CKestoAutoProtocol &protocol) {
+        readState(protocol); // the patient may have begun his therapy
+        if (!settings.IsOnline())
+            protocol.WriteDeviceDateTime(chosen.now(), twelveHours);
+    });
+    if (!settings.IsOnline())
+        return;
+    context.hold.resume();
+    showBothClocks(context, clock.time);
 }
 
 void OnDataConfiguration(CommandContext &context)

@@ -23,6 +23,7 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
         context.readSettings();
     };
     auto word = qScopeGuard([&context] { // of a device that is half prepared
+        context.hold.setOwed(true);
         if (context.window && ProgramEnd::isUnderWay())
             context.leaveWordOfFailure();
     });

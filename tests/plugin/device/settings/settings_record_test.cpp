@@ -226,6 +226,10 @@ TEST(SettingsRecord, MainSettingsOfAnAutoDevice)
     EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto),
               QStringList({"Mode : CPAP", "Prescribed pressure : 8.0 cmH2O",
                            "Ramp : Timed ramp  10 min (MAX 45 min)", "Ramp pressure : 4.0 cmH2O"}));
+    s.SetRampTime(0);
+    EXPECT_EQ(
+        mainSettings(s, Settings::Pressures).last(3),
+        QStringList({"Ramp : Timed ramp disabled", "Ramp pressure : 4.0 cmH2O", "Max ramp time : 45 min."}));
     EXPECT_EQ(
         mainSettings(s, 0x63B8),
         QStringList({"Humidifier : 2", "Patient circuit : Ø15mm", "Halcy Comfort : disabled / Patient OFF",
@@ -272,6 +276,9 @@ TEST(SettingsRecord, BilevelRows)
     EXPECT_EQ(s.PreprogBilevelRampString(), "Ramp [ Ramp time= 0 min. ] [ Ramp pressure= 4.0 cmH2O ]");
 
     s.SetPairoModeCPAP();
+    s.SetPairoMaxRampTime(45);
+    EXPECT_EQ(mainSettings(s, Settings::Pressures).last(3),
+              QStringList({"Ramp : disabled", "Ramp pressure : 4.0 cmH2O", "Max ramp time : 45 min."}));
     s.SetPairoRampTime(45);
     EXPECT_EQ(mainSettings(s, Settings::Pressures).first(4),
               QStringList({"Mode : CPAP", "Prescribed pressure : 8.0 cmH2O", "Ramp time : 45 min.",

@@ -1,6 +1,7 @@
 #include "plugin/live/commands/settings_commands.h"
 
 #include "common/controls/dates/date_fields.h"
+#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/live/commands/device_records.h"
@@ -261,29 +262,47 @@ TEST_P(DeviceCommand, NothingOfAnotherDeviceIsShownAsThisOnes)
     }
 }
 
-TEST_P(DeviceCommand, AFailureAsksToCheckTheDeviceOnceAChangeHasBegun)
+/// The program ends over the first box.
+class EndingNotifier : public RecordingNotifier
+{
+public:
+    void tell(const QString &message) override
+    {
+        RecordingNotifier::tell(message);
+        end.emplace();
+    }
+    std::optional<ProgramEnd> end;
+};
+
+TEST_P(DeviceCommand, AFailureTellsWhetherTheDeviceMayLackAChange)
 {
     const struct {
         char letter; // whose answer is lost, after so many that arrive
         int after;
         const char *button;
         std::deque<Step> steps;
-        bool hasBegun;
-    } cases[] = {{'&', 0, "clock", {}, false},
-                 {'&', 1, "clock", {"ok", "ok"}, false},
-                 {'a', 0, "clock", {"ok", "ok"}, true},
-                 {'#', 0, "settings", {"ok", "ok"}, true},
-                 {'O', 1, "settings", {"ok", "ok"}, false}, // read once more before the write
-                 {'o', 0, "erase", {choose("sessions"), "ok"}, true}};
+        bool hasBegun, isLacking;
+    } cases[] = {{'&', 0, "clock", {}, false, false},
+                 {'&', 1, "clock", {"ok", "ok"}, false, true},
+                 {'a', 0, "clock", {"ok", "ok"}, true, true},
+                 {'#', 0, "settings", {"ok", "ok"}, true, true},
+                 {'O', 1, "settings", {"ok", "ok"}, false, true}, // read once more before the write
+                 {'o', 0, "erase", {choose("sessions"), "ok"}, true, true},
+                 {'O', 0, "erase", {choose("sessions"), "ok"}, true, false}}; // read behind the erase
     for (const auto &expected : cases) {
-        notifier = RecordingNotifier::install();
+        const auto ending = std::make_shared<EndingNotifier>();
+        Notifier::install(ending);
         device.fail(Fault::WrongSum, SimulatedDevice::always, expected.letter, expected.after);
         press(expected.button, expected.steps);
         device.recover();
         const QString error = text(Txt::ChecksumErrorCPAPPC);
-        EXPECT_EQ(notifier->messages(),
+        EXPECT_EQ(ending->messages(),
                   std::vector{expected.hasBegun ? error + "\nPlease check what the device holds." : error})
             << expected.letter;
+        ending->end.reset();
+        notifier = RecordingNotifier::install();
+        ProgramEnd::tellMessage();
+        EXPECT_EQ(notifier->messages().size(), expected.isLacking ? 1U : 0U) << expected.letter;
     }
 }
 
@@ -358,6 +377,29 @@ TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)
     EXPECT_NE(shown().IsRampActivated(), standingBy.IsRampActivated());
     EXPECT_EQ(configurationBlock(device.settings(), bilevel), configurationBlock(before, bilevel));
     EXPECT_EQ(press("clock", {"ok"}), "") << "it only shows the clocks";
+
+    view->run(OnToggleOnline);
+    const auto beginTherapy = [this] {
+        const QByteArray block = configurationBlock(device.settings(), bilevel);
+        const QByteArray states = bilevel ? QByteArray("\1") : QByteArray(1, char(block[10] | 1));
+        device.operate("@#" + (block.first(bilevel ? 14 : 10) + states).toHex().toUpper());
+    };
+    EXPECT_EQ(press("clock", {"ok", {[&](QDialog &) { beginTherapy(); }, "ok"}, "ok"}), "")
+        << "nor does it set a clock by which a session is recorded";
+
+    view->run(OnToggleOnline);
+    device.fail(Fault::WrongSum, 1, 'P');
+    QTimer patient;
+    QObject::connect(&patient, &QTimer::timeout, [&] {
+        if (!letters().contains('P'))
+            return;
+        patient.stop();
+        beginTherapy();
+    });
+    patient.start(1);
+    press("settings", {"ok", "ok", "ok"});
+    view->run([](CommandContext &context) { context.readSettings(); });
+    EXPECT_TRUE(shown().IsOnline()) << "begun while the settings are written";
 }
 
 TEST_P(DeviceCommand, SetsAClockThatIsLost)

@@ -281,7 +281,7 @@ TEST_F(SignalPages, ThePolygraphProgramsTheDeviceAndItsCodeOpensNothing)
     EXPECT_TRUE(device.writes().isEmpty());
     endSettingsDialog(QDialog::Accepted);
     press("polygraphSettings");
-    EXPECT_TRUE(soon([this] { return letters().contains("Psv#cp"); }));
+    EXPECT_TRUE(soon([this] { return letters().contains("Psv!#cp"); }));
     EXPECT_TRUE(device.sleeper().online);
 }
 

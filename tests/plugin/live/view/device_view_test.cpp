@@ -168,7 +168,7 @@ TEST_F(LiveWindow, WritesSettingsWhileThePanelIsReadAndKeepsWhatTheDeviceHolds)
     EXPECT_EQ(shown, before);
 
     EXPECT_TRUE(view->run(raise));
-    EXPECT_TRUE(letters().contains("&!OrudPsv#c")) << letters().toStdString();
+    EXPECT_TRUE(letters().contains("&!OrudPsv!#c")) << letters().toStdString();
     view->run([&](CommandContext &context) {
         EXPECT_EQ(context.data.currentSettings().GetMaxPressure(), before + 5);
         EXPECT_EQ(context.data.currentSettings().GetClientNumber(), QString(description.inventoryNumber));
