@@ -3,7 +3,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
-#include "plugin/settings/pages/value_bar.h"
+#include "plugin/settings/pages/setting_bar.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -48,18 +48,11 @@ CBrivoBilevelRealCurvesSettings::CBrivoBilevelRealCurvesSettings(const CKestoAut
     showValues();
 }
 
-ValueBar *CBrivoBilevelRealCurvesSettings::addBar(Value value, const char *name, Txt caption)
+SettingBar *CBrivoBilevelRealCurvesSettings::addBar(Value value, const char *name, Txt caption)
 {
-    auto *bar = new ValueBar(text(caption), this);
+    auto *bar = new SettingBar(text(caption), m_edit, value, this);
     bar->setObjectName(name);
-    connect(bar, &ValueBar::dragged, this, [this, value](int number) {
-        m_edit.set(value, number);
-        showValues();
-    });
-    connect(bar, &ValueBar::stepped, this, [this, value](int direction) {
-        m_edit.step(value, direction);
-        showValues();
-    });
+    connect(bar, &SettingBar::edited, this, &CBrivoBilevelRealCurvesSettings::showValues);
     return m_bars[value] = bar;
 }
 
@@ -68,7 +61,7 @@ QLayout *CBrivoBilevelRealCurvesSettings::backupRow()
 {
     auto *row = new QHBoxLayout;
     row->setSpacing(look::gap);
-    ValueBar *bar = addBar(Value::Frequency, "frequency", Txt::BackupFrequency);
+    SettingBar *bar = addBar(Value::Frequency, "frequency", Txt::BackupFrequency);
     m_backup->setObjectName("backup");
     if (m_edit.record().IsBilevelST()) {
         bar->dropCaption();
@@ -88,10 +81,8 @@ QLayout *CBrivoBilevelRealCurvesSettings::backupRow()
 
 void CBrivoBilevelRealCurvesSettings::showValues()
 {
-    for (const auto &[value, bar] : m_bars) {
-        const SettingsEdit::Range range = m_edit.range(value);
-        bar->showValue(m_edit.value(value), range.lowest, range.highest, range.step, m_edit.valueText(value));
-    }
+    for (const auto &[value, bar] : m_bars)
+        bar->showSetting();
     m_backup->setChecked(m_edit.isBackupOn());
     QString warning = text(m_edit.slopeHint());
     WrapLabelText(warning);

@@ -7,7 +7,7 @@
 
 class QCheckBox;
 class QLabel;
-class ValueBar;
+class SettingBar;
 struct CommandContext;
 
 /// The main settings of a bilevel device on seven bars, to be tried while its curves run. It edits a copy
@@ -25,12 +25,12 @@ signals:
     void applyRequested();
 
 private:
-    ValueBar *addBar(SettingsEdit::Value value, const char *name, Txt caption);
+    SettingBar *addBar(SettingsEdit::Value value, const char *name, Txt caption);
     QLayout *backupRow();
     void showValues();
 
     SettingsEdit m_edit;
-    std::map<SettingsEdit::Value, ValueBar *> m_bars;
+    std::map<SettingsEdit::Value, SettingBar *> m_bars;
     QCheckBox *m_backup;
     QLabel *m_warning;
 };

@@ -2,7 +2,7 @@
 
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/group_check.h"
-#include "plugin/settings/pages/value_bar.h"
+#include "plugin/settings/pages/setting_bar.h"
 
 #include <QBoxLayout>
 #include <QCheckBox>
@@ -45,23 +45,11 @@ CKestoDLGBase::Box CKestoDLGBase::box(Txt title, const QString &name, Group grou
 
 ValueBar *CKestoDLGBase::bar(Value value, const QString &caption, const QString &name)
 {
-    auto *bar = new ValueBar(caption);
+    auto *bar = new SettingBar(caption, m_edit, value);
     bar->setObjectName(name);
     bar->setFixedHeight(look::controlHeight);
-    connect(bar, &ValueBar::taken, this, [this] { m_beforeDrag = m_edit; });
-    connect(bar, &ValueBar::dragged, this, [this, value](int number) {
-        m_edit = *m_beforeDrag; // what a thumb that went too far has pushed aside comes back with it
-        m_edit.set(value, number);
-        emit edited();
-    });
-    connect(bar, &ValueBar::stepped, this, [this, value](int direction) {
-        m_edit.step(value, direction);
-        emit edited();
-    });
-    whenShown([this, bar, value] {
-        const SettingsEdit::Range range = m_edit.range(value);
-        bar->showValue(m_edit.value(value), range.lowest, range.highest, range.step, m_edit.valueText(value));
-    });
+    connect(bar, &SettingBar::edited, this, &CKestoDLGBase::edited);
+    whenShown([bar] { bar->showSetting(); });
     return bar;
 }
 

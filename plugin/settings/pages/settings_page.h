@@ -5,7 +5,6 @@
 #include <QWidget>
 
 #include <functional>
-#include <optional>
 #include <vector>
 
 class CGroupCheck;
@@ -73,5 +72,4 @@ protected:
 
 private:
     std::vector<std::function<void()>> m_shows;
-    std::optional<SettingsEdit> m_beforeDrag;
 };

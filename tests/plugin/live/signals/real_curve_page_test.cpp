@@ -82,7 +82,9 @@ protected:
     }
     static void drag(QDialog &box, const char *bar, int value)
     {
-        emit box.findChild<ValueBar *>(bar)->dragged(value);
+        auto *moved = box.findChild<ValueBar *>(bar);
+        emit moved->taken();
+        emit moved->dragged(value);
     }
     static void apply(QDialog &box) { box.findChild<QAbstractButton *>("apply")->click(); }
 };
