@@ -17,6 +17,7 @@
 
 #include <QDoubleSpinBox>
 #include <QFileInfo>
+#include <QLineEdit>
 #include <QTest>
 
 #include <csignal>
@@ -154,6 +155,22 @@ TEST_F(EndedBySystem, NothingIsFiledWithoutAnAnswer)
     EXPECT_TRUE(device.writes().isEmpty());
 }
 
+TEST_F(EndedBySystem, ASilentDeviceIsNotAskedAgainForReadingsThatNobodySees)
+{
+    person.leave();
+    device.fail(SimulatedDevice::Fault::Silence, SimulatedDevice::always, '?', 1);
+    const auto changeAndOpen = [](CommandContext &context) {
+        context.change([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
+        OnMotorParameters(context);
+    };
+    const auto isPolled = [this] { return device.frames().count("@?") == 2; };
+    run([&] { view().run(changeAndOpen); }, [] { ::raise(SIGTERM); }, isPolled);
+    EXPECT_EQ(device.frames().count("@?"), 2);
+    const auto told = RecordingNotifier::install();
+    ProgramEnd::tellMessage();
+    EXPECT_TRUE(told->messages().empty());
+}
+
 /// A dialog that changes the device while it is open. Behind some of them a question follows, whose Cancel
 /// takes the change back.
 struct Trial {
@@ -162,6 +179,7 @@ struct Trial {
     const char *control; ///< of this dialog alone
     void (*apply)(QDialog &);
     const char *close; ///< the button that leads to the question; none: the dialog stays open
+    bool isToldLater = false;
 };
 
 void openCurveSettings(CommandContext &context)
@@ -182,6 +200,7 @@ void raiseGain(QDialog &dialog)
 
 void sendSetPoint(QDialog &dialog)
 {
+    dialog.findChild<QLineEdit *>("setPoint")->setText("7.5");
     dialog.findChild<QAbstractButton *>("sendSetPoint")->click();
 }
 
@@ -189,7 +208,7 @@ constexpr Trial curveTrials[] = {{"Dialog", openCurveSettings, "apply", raiseIns
                                  {"Question", openCurveSettings, "apply", raiseInspiration, "cancel"}};
 constexpr Trial serviceTrials[] = {{"Calibration", OnCalibration, "pressureGain", raiseGain, ""},
                                    {"CalibrationQuestion", OnCalibration, "pressureGain", raiseGain, "ok"},
-                                   {"Blower", OnMotorParameters, "sendSetPoint", sendSetPoint, ""}};
+                                   {"Blower", OnMotorParameters, "sendSetPoint", sendSetPoint, "", true}};
 
 class TrialEndedBySystem : public EndedBySystem, public testing::WithParamInterface<Interruption<Trial>>
 {
@@ -234,6 +253,9 @@ TEST_P(TrialEndedBySystem, LeavesTheDeviceAsItWasLastSet)
         ending == "ByLogOut" ? &QCoreApplication::quit : [] { ::raise(SIGTERM); }, isDue);
     EXPECT_GT(written, 0);
     EXPECT_EQ(device.writes().size(), written);
+    const auto told = RecordingNotifier::install();
+    ProgramEnd::tellMessage();
+    EXPECT_EQ(told->messages().size(), trial.isToldLater ? 1U : 0U);
 }
 
 class BilevelEndedBySystem : public EndedBySystem

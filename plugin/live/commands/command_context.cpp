@@ -110,11 +110,15 @@ void CommandContext::changeWithoutCheck(const LiveWorker::Exchanges &exchanges)
 
 void CommandContext::leaveWordOfFailure(const QString &cause)
 {
+    leaveWord(Txt::ChangeFailedAtTheEnd, cause);
+}
+
+void CommandContext::leaveWord(Txt sentence, const QString &detail)
+{
     if (std::exchange(hasLeftWord, true))
         return;
     const QString now = Clock::now().Format(text(Txt::DateHourPattern));
-    ProgramEnd::leaveMessage(
-        formatText(Txt::ChangeFailedAtTheEnd, data.GetSerialNumber(), now, cause).trimmed());
+    ProgramEnd::leaveMessage(formatText(sentence, data.GetSerialNumber(), now, detail).trimmed());
 }
 
 LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const

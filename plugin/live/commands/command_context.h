@@ -13,7 +13,7 @@ struct CommandContext {
     CKestoAutoData &data;
     Shell &shell;
     QPointer<QWidget> window;
-    bool hasLeftWord = false; ///< by leaveWordOfFailure()
+    bool hasLeftWord = false; ///< by leaveWord()
 
     /// After a box or a dialog, during which anything may have happened. Throws WindowGone, also when the
     /// program ends: that closes every box unread, which is no answer, and nothing follows from it.
@@ -46,6 +46,8 @@ struct CommandContext {
     void changeWithoutCheck(const LiveWorker::Exchanges &exchanges);
     /// Leaves the message for that, once for each command.
     void leaveWordOfFailure(const QString &cause = {});
+    /// The same with a sentence that takes the device, the time and `detail`.
+    void leaveWord(Txt sentence, const QString &detail);
     /// The same for a tick.
     LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
     /// The one way to program settings: what differs between `before` and `after` goes over what the device

@@ -74,6 +74,8 @@ bool LinkHold::start(LiveWorker::Exchanges exchanges, std::function<void(std::ex
         } catch (...) {
             failure = std::current_exception();
         }
+        if (m_cancelled) // what follows from that is no error
+            failure = std::make_exception_ptr(Cancelled());
         emit tickEnded();
         return failure;
     });

@@ -49,6 +49,8 @@ public:
     bool start(LiveWorker::Exchanges exchanges, std::function<void(std::exception_ptr)> done);
     /// Returns when no tick is under way any more and its `done` has run. Before a ticking dialog goes.
     void finishTick();
+    /// Before it, when the tick only reads and nobody waits for what it brings.
+    void cancelTick() { m_cancelled = true; }
 
 signals:
     /// From the tick's thread. It carries nothing: the outcome waits in the tick's future.

@@ -131,13 +131,15 @@ Values CDlgCalibration::shownValues() const
     return values;
 }
 
-/// The offset of a faulty sensor lies outside its range, and is shown as it is.
+/// The offset of a faulty sensor lies outside its range, and is shown as it is. A field that holds its value
+/// already keeps what is being typed into it.
 void CDlgCalibration::showHeld(const Values &values)
 {
     for (std::size_t i = 0; i < values.size(); ++i) {
         const DefaultSensorsValue::Range &range = sensorValues[i].range;
         m_fields[i]->setRange(std::min(range.minimum, values[i]), std::max(range.maximum, values[i]));
-        m_fields[i]->setValue(values[i]);
+        if (m_fields[i]->wholeValue() != values[i])
+            m_fields[i]->setValue(values[i]);
     }
     m_held = values;
     m_isEdited = false;

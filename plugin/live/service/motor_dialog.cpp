@@ -1,6 +1,7 @@
 #include "plugin/live/service/motor_dialog.h"
 
 #include "common/controls/style/look.h"
+#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/number_field.h"
 #include "plugin/live/service/motor_readings.h"
@@ -12,6 +13,7 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScopeGuard>
 
 using namespace std::chrono_literals;
 
@@ -35,7 +37,7 @@ void writePressure(CKestoAutoProtocol &protocol, CKestoAutoSettings &settings, i
 
 CKestoAutoDlgMotorParam::CKestoAutoDlgMotorParam(const CKestoAutoSettings &current,
                                                  const CKestoAutoSettings &defaults, QWidget *parent)
-    : TickingDialog(100ms, parent), m_settings(current), m_defaults(defaults)
+    : TickingDialog(100ms, parent), m_atOpening(current), m_settings(current), m_defaults(defaults)
 {
     setWindowTitle(text(Txt::BlowerTitle));
     QVBoxLayout *column = columnWithMargins(this);
@@ -299,6 +301,7 @@ void CKestoAutoDlgMotorParam::switchBlower(bool on)
         settings.SetOnline(on);
         protocol.WriteConfiguration(settings);
     });
+    m_settings.SetOnline(on);
 }
 
 void CKestoAutoDlgMotorParam::chooseMode(int mode)
@@ -364,12 +367,23 @@ void CKestoAutoDlgMotorParam::tick()
         pressure ? Poll::Writes : Poll::Reads);
 }
 
+void CKestoAutoDlgMotorParam::leaveWordOfTest() const
+{
+    const int before = prescribedPressure(m_atOpening);
+    if (m_settings.IsOnline() != m_atOpening.IsOnline() || prescribedPressure(m_settings) != before)
+        context().leaveWord(Txt::BlowerTestAtTheEnd, QString::number(before / 10.0, 'f', 1));
+}
+
 void OnMotorParameters(CommandContext &context)
 {
+    CKestoAutoDlgMotorParam dialog(context.data.currentSettings(), context.data.defaultSettings(),
+                                   context.dialogParent());
+    const auto word = qScopeGuard([&] {
+        if (context.window && ProgramEnd::isUnderWay())
+            dialog.leaveWordOfTest();
+    });
     try {
-        CKestoAutoDlgMotorParam(context.data.currentSettings(), context.data.defaultSettings(),
-                                context.dialogParent())
-            .runOn(context);
+        dialog.runOn(context);
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;

@@ -21,6 +21,10 @@ public:
     CKestoAutoDlgMotorParam(const CKestoAutoSettings &current, const CKestoAutoSettings &defaults,
                             QWidget *parent = nullptr);
 
+    /// When the program ends over a test, the device stays as that has left it. At the next start the user is
+    /// told how it was before.
+    void leaveWordOfTest() const;
+
 protected:
     void readAtOpening() override;
     void tick() override;
@@ -55,6 +59,7 @@ private:
     void chooseMode(int mode);
     void endProgramme();
 
+    const CKestoAutoSettings m_atOpening;
     CKestoAutoSettings m_settings; ///< the configuration that carries the set point
     const CKestoAutoSettings m_defaults;
     _PARAM_MOTEUR m_loaded; ///< what the fields are compared with

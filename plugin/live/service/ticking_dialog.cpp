@@ -1,5 +1,7 @@
 #include "plugin/live/service/ticking_dialog.h"
 
+#include "common/foundation/texts/program_end.h"
+
 #include <QScopeGuard>
 
 TickingDialog::TickingDialog(std::chrono::milliseconds period, QWidget *parent) : CQDVDialog(parent)
@@ -24,6 +26,8 @@ void TickingDialog::runOn(CommandContext &context)
         exec();
         m_ticks.stop();
     }
+    if (ProgramEnd::isUnderWay() && !m_isWriting)
+        context.hold.cancelTick();
     context.hold.finishTick(); // its write may still fail
     if (context.window) {
         if (m_failure)
@@ -39,7 +43,8 @@ void TickingDialog::runOn(CommandContext &context)
 void TickingDialog::poll(LiveWorker::Exchanges exchanges, std::function<void(const ProtocolException *)> done,
                          Poll kind)
 {
-    if (kind == Poll::Writes)
+    m_isWriting = kind == Poll::Writes;
+    if (m_isWriting)
         exchanges = m_context->onSameDevice(std::move(exchanges));
     m_isPolling = m_context->hold.start(std::move(exchanges), [this, done](std::exception_ptr failure) {
         m_isPolling = false;

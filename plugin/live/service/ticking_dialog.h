@@ -42,7 +42,7 @@ protected:
 private:
     CommandContext *m_context = nullptr;
     QTimer m_ticks;
-    bool m_isPolling = false;
+    bool m_isPolling = false, m_isWriting = false;
     int m_commands = 0;
     std::exception_ptr m_failure;
 };

@@ -102,9 +102,10 @@ TEST_P(Blower, ACalibrationGoesOutWhenFinishedAndExitCanTakeItBack)
         awaitTicks(2);
         EXPECT_TRUE(letters().contains("Z}{N?BZ?")) << letters().toStdString();
         gain.selectAll();
-        QTest::keyClicks(&gain, "530");
-        push("ok", {"cancel"});
-        EXPECT_EQ(sensorWrites(), "527/2000 530/2000 513/2000");
+        QTest::keyClicks(&gain, "5000");
+        const auto seeSentValue = [&](QDialog &) { EXPECT_EQ(gain.text(), "1000"); };
+        push("ok", {{seeSentValue, "cancel"}});
+        EXPECT_EQ(sensorWrites(), "527/2000 1000/2000 513/2000");
     }));
     expectTold({});
 }
@@ -126,8 +127,12 @@ TEST_P(Blower, AFaultyOffsetIsNeverClampedAndAFailedWriteKeepsTheDialog)
 
         refuse('{');
         the<QDoubleSpinBox>("pressureGain").stepUp();
+        auto &typed = the<QDoubleSpinBox>("flowGain");
+        typed.selectAll();
+        QTest::keyClicks(&typed, "9");
         awaitTicks(2);
         EXPECT_EQ(the<QDoubleSpinBox>("pressureGain").value(), 513) << "what the device holds";
+        EXPECT_EQ(typed.text(), "9") << "is still being typed";
         the<QDoubleSpinBox>("pressureGain").stepUp();
         push("ok");
         expectDoubt({Txt::AValueInTheCommandIsNot, Txt::AValueInTheCommandIsNot});
