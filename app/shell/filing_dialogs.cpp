@@ -44,6 +44,8 @@ bool FilingDialogs::enterNewPatient(NewPatient &patient)
     dialog.SetMaidenName(patient.maidenName);
     dialog.SetMiddleName(patient.middleName);
     dialog.SetFirstName(patient.firstName);
+    if (patient.isRefused)
+        dialog.goToPatientID();
     if (dialog.exec() != QDialog::Accepted)
         return false;
     patient = {dialog.GetPatientID(), dialog.GetLastName(), dialog.GetMaidenName(), dialog.GetMiddleName(),

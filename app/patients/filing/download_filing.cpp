@@ -127,6 +127,7 @@ private:
     std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder,
                                          const ChangeLock::KeepWaiting &keepWaiting);
 
+    QString nameOf(const CPUIDIdentity &patient) const;
     QString cardArchive() const;
     void tellCause(const QString &cause) const;
     FilingResult failed(const QString &cause) const
@@ -285,6 +286,7 @@ Filing::Result Filing::enterNewPatient()
                 return refusal->sentence.isEmpty() ? FilingResult::Cancelled : failed(*refusal);
             m_questions.tell(*refusal, {}, "error");
         }
+        patient.isRefused = true;
         if (patient.puid == proposal) {
             m_registry.Load();
             proposal = m_registry.GetNewPUID(proposal).value_or(proposal);
@@ -342,8 +344,8 @@ Filing::Result Filing::openPatient()
     m_identity = CPUIDIdentity::of(*m_patient);
     const QString current = m_document.patientId();
     if (!current.isEmpty() && current != m_identity.puid)
-        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent),
-                         m_identity.GetDisplayName(), "change-patient");
+        m_questions.tell(text(Txt::IncomingDataFromAnotherPatientChangingCurrent), nameOf(m_identity),
+                         "change-patient");
     m_document.setPatient(m_patient);
     m_document.takeFilesFrom(m_holder);
     m_questions.showPatient(m_identity, m_patient);
@@ -513,7 +515,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
     }
     for (const CPUIDIdentity &holder : formerHolders)
         m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
-                         holder.GetDisplayName(), {});
+                         nameOf(holder), {});
     if (isGone)
         return FilingResult::Failed;
     return std::ranges::none_of(refusals, &Refusal::isBusy) ? filed : FilingResult::FiledInPart;
@@ -547,9 +549,12 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
                                              const ChangeLock::KeepWaiting &keepWaiting)
 {
     CSLDataPatient patient(holder.puid, m_document.patientRoot());
-    const auto release = [this](CSLDataPatient &stored) {
+    // Earlier than the patient got it: both can be one person, entered twice. When their records are brought
+    // together, the later one counts.
+    const CMyOleDateTime since = m_patient->device().since - CMyOleDateTimeSpan(0, 0, 0, 1);
+    const auto release = [&](CSLDataPatient &stored) {
         if (stored.device().serialNumber == m_serialNumber) // he may have another one by now
-            stored.SetCurrentDevice(DeviceType::None, {}, false);
+            stored.setDevice({DeviceType::None, {}, since});
     };
     std::optional<Refusal> refusal = tryChangePatient(patient, release, keepWaiting);
     CPUIDIdentity released = refusal ? holder : CPUIDIdentity::of(patient);
@@ -562,7 +567,17 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
     return refusal;
 }
 
-// What went wrong
+// What the user is told
+
+/// With the identifier where somebody else bears that name.
+QString Filing::nameOf(const CPUIDIdentity &patient) const
+{
+    const QString name = patient.GetDisplayName();
+    const bool isShared = std::ranges::any_of(m_registry.identities(), [&](const CPUIDIdentity &other) {
+        return other.puid != patient.puid && other.GetDisplayName() == name;
+    });
+    return isShared ? name + " (" + patient.puid + ')' : name;
+}
 
 /// Where the files of a memory card wait until they are filed; empty for a download that came over the link.
 QString Filing::cardArchive() const

@@ -24,6 +24,7 @@ enum class FilingResult {
 /// What the user enters for a patient whom nobody knows yet.
 struct NewPatient {
     QString puid, lastName, maidenName, middleName, firstName;
+    bool isRefused = false; ///< with the identifier that he entered last
 };
 
 /// Where a download belongs: asked of the user by dialogs, of a test by prepared answers.

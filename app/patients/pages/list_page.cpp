@@ -24,6 +24,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -202,6 +203,11 @@ void ListPage::show(std::span<const std::size_t> positions)
         m_list->AddRow(std::move(row));
     }
     m_list->SetSelectedRow({});
+    // Whoever a search leaves out would be edited unseen in place of the one whom it has found.
+    const QString current = m_shell.document().patientId();
+    const bool isFiltered = positions.size() < m_registry.identities().size();
+    if (isFiltered && std::ranges::count(m_list->rows(), current, &CSmartList2Row::GetRowID) == 0)
+        m_manager.ClearCurrentPatient();
 }
 
 void ListPage::applyFilter(const PatientFilter &filter, const QString &title)

@@ -245,6 +245,12 @@ QString CNewPatientFastDlg::GetPatientID() const
     return m_puid->text().trimmed();
 }
 
+void CNewPatientFastDlg::goToPatientID()
+{
+    m_puid->setFocus();
+    m_puid->selectAll();
+}
+
 bool CNewPatientFastDlg::takeBack()
 {
     if (!GetLastName().isEmpty())
@@ -252,8 +258,10 @@ bool CNewPatientFastDlg::takeBack()
     const QString replacement = GetPatientID() + " (" + text(Txt::PatientID) + ')';
     if (MsgDlg(this).DoModal(Txt::Warning, text(Txt::CautionPatientNameNotEntered),
                              text(Txt::FollowingStringWillBeUsedAsName) + ' ' + replacement, {},
-                             Buttons::OkCancel) != BoxResult::Ok)
+                             Buttons::OkCancel) != BoxResult::Ok) {
+        m_lastName->setFocus();
         return false;
+    }
     m_lastName->setText(GetPatientID());
     return true;
 }

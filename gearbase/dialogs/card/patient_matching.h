@@ -65,6 +65,8 @@ public:
     QString GetMaidenName() const;
     QString GetMiddleName() const;
     QString GetPatientID() const;
+    /// The identifier that is shown has been refused: the user types another one over it.
+    void goToPatientID();
 
 protected:
     /// Offers the identifier in place of a last name that was left out.

@@ -37,7 +37,7 @@ public:
     bool enterNewPatient(NewPatient &patient) override
     {
         const QString puid = next(identifiers, QString("(cancel)"));
-        offered += patient.puid;
+        offered += (patient.isRefused ? "again " : "") + patient.puid;
         if (puid == "(cancel)")
             return false;
         if (puid != "(as proposed)")
@@ -113,15 +113,13 @@ protected:
         registry.Load();
         return registry.FindBySerialNumber(serialNumber).value_or(CPUIDIdentity()).puid;
     }
-    QString deviceOf(const QString &puid) const
+    CurrentDevice recordedDevice(const QString &puid) const
     {
         CSLDataPatient patient(puid, root);
         EXPECT_EQ(patient.Load(), 0) << puid.toStdString();
-        DeviceType type = DeviceType::None;
-        QString serialNumber;
-        patient.GetCurrentDevice(type, serialNumber);
-        return serialNumber;
+        return patient.device();
     }
+    QString deviceOf(const QString &puid) const { return recordedDevice(puid).serialNumber; }
     /// Everything on disk but the records of patients, which each filing may write again.
     std::map<QString, QByteArray> otherFiles() const
     {
@@ -153,7 +151,7 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
 {
     using enum FilingResult;
     const QString moved = "Note: Device with serial number SIM0000123 will be removed from patient :|"
-                          "Dupont , Marie";
+                          "Dupont , Marie (P1)";
     const std::vector<QString> refusals{text(Txt::PUIDFieldCannotBeEmpty),
                                         text(Txt::PUIDIsTooLong),
                                         text(Txt::PUIDCannotContainAnyOfTheFollowing) + '|' +
@@ -189,7 +187,7 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         SCOPED_TRACE(&test - cases);
         startAgain();
         makeFile(root + "/UNREADABLE_KV/UNREADABLE.kv1", "damaged");
-        makePatient(root, "P0", "Without a device");
+        makePatient(root, "P0", "Dupont"); // of the same name, and without a device
         CPUIDFinder(root).LoadAndMatchFolders();
         const auto before = contentOf(root);
         answers.acceptsHolder = test.acceptsHolder;
@@ -213,6 +211,9 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         EXPECT_EQ(deviceOf(puid), test.serialNumber);
         EXPECT_EQ(deviceOf("P1") == "SIM0000123", puid == "P1" || device.serialNumber != "SIM0000123");
         EXPECT_EQ(holderOf("SIM0000123"), device.serialNumber == "SIM0000123" ? puid : "P1");
+        if (deviceOf("P1").isEmpty()) {
+            EXPECT_LT(recordedDevice("P1").since, recordedDevice(puid).since) << "if both are one person";
+        }
     }
 }
 
@@ -226,7 +227,8 @@ TEST_F(DownloadFiling, OffersAFreeNumberAfterEachRefusal)
             makePatient(root, "PAT00000001", "Faster");
     };
     EXPECT_EQ(file(readDevice(usedDevice(3, "NEW"))), FilingResult::Filed);
-    EXPECT_EQ(answers.offered, QStringList({"PAT00000001", "PAT00000002", "PAT00000002", "P4", "P4"}));
+    EXPECT_EQ(answers.offered,
+              QStringList({"PAT00000001", "again PAT00000002", "again PAT00000002", "again P4", "again P4"}));
     EXPECT_EQ(answers.shown, "P3");
 }
 

@@ -76,8 +76,10 @@ TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
 
 TEST_F(PatientManager, NarrowsAndSortsTheList)
 {
+    clickLine(0);
     QTest::keyClicks(&find("search"), "du");
     EXPECT_EQ(listed(), "PAT1 PAT2") << "while typing, by last and by first name";
+    EXPECT_EQ(shell.document().patientId(), "PAT1");
     QTest::keyClick(&find("search"), Qt::Key_Return);
     EXPECT_EQ(listed(), "PAT1 PAT2");
     EXPECT_EQ(find<QLineEdit>("search").text(), "");
@@ -86,6 +88,7 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
 
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3");
+    EXPECT_EQ(shell.identityRecord, nullptr) << "the buttons beside his name would go on changing PAT1";
     const FileStamp list = FileStamp::of(root + "/puidlist.kv0");
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3 PAT1 PAT2") << "all again, by last name";

@@ -103,7 +103,9 @@ TEST(NewPatientForm, OffersTheIdentifierInPlaceOfAMissingName)
 {
     CNewPatientFastDlg dialog;
     dialog.SetPatientID("PAT00000042");
+    dialog.goToPatientID();
     dialog.show();
+    QTest::keyClicks(dialog.focusWidget(), "P7");
     const auto pressOk = [&](const char *answer) {
         pressInNextBox(answer);
         dialog.findChild<QPushButton *>("ok")->click();
@@ -111,7 +113,9 @@ TEST(NewPatientForm, OffersTheIdentifierInPlaceOfAMissingName)
     pressOk("cancel");
     EXPECT_TRUE(dialog.isVisible());
     EXPECT_EQ(dialog.GetLastName(), "");
+    EXPECT_EQ(dialog.focusWidget()->objectName(), "lastName");
     pressOk("ok");
     EXPECT_FALSE(dialog.isVisible());
-    EXPECT_EQ(dialog.GetLastName(), "PAT00000042");
+    EXPECT_EQ(dialog.GetLastName(), "P7");
+    EXPECT_EQ(dialog.GetPatientID(), "P7");
 }
