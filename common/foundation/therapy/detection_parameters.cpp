@@ -25,14 +25,30 @@ void AlgoAdvParameters::UpdateValues()
 #undef DETECTION_PARAMETER
 }
 
-bool AlgoAdvParameters::SaveInFile(const QString &path)
+QString AlgoAdvParameters::toLines()
 {
     UpdateContainer();
     QString lines;
     for (const auto &[name, value] : m_container)
         lines += name + ',' + QString::number(value) + "\r\n";
+    return lines;
+}
+
+void AlgoAdvParameters::setFromLines(const QString &lines)
+{
+    m_container.clear();
+    for (const QString &line : lines.split('\n')) {
+        const QStringList parts = line.split(',');
+        if (parts.size() == 2)
+            m_container[parts[0]] = parts[1].toInt();
+    }
+    UpdateValues();
+}
+
+bool AlgoAdvParameters::SaveInFile(const QString &path)
+{
     try {
-        writeWholeFile(path, lines.toLatin1());
+        writeWholeFile(path, toLines().toLatin1());
     } catch (const FileError &) {
         return false;
     }
@@ -41,18 +57,10 @@ bool AlgoAdvParameters::SaveInFile(const QString &path)
 
 bool AlgoAdvParameters::LoadFromFile(const QString &path)
 {
-    QString content;
     try {
-        content = QString::fromLatin1(readWholeFile(path));
+        setFromLines(QString::fromLatin1(readWholeFile(path)));
     } catch (const FileError &) {
         return false;
     }
-    m_container.clear();
-    for (const QString &line : content.split('\n')) {
-        const QStringList parts = line.split(',');
-        if (parts.size() == 2)
-            m_container[parts[0]] = parts[1].toInt();
-    }
-    UpdateValues();
     return true;
 }

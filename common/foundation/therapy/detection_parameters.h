@@ -4,7 +4,8 @@
 
 #include <map>
 
-/// The settings of the automatic event detection on a recording, kept in its ".alg" file.
+/// The settings of the automatic event detection on a recording. A patient's last ones are kept in his ".alg"
+/// file, those that scored a night in its file of events.
 class AlgoAdvParameters
 {
 public:
@@ -37,8 +38,12 @@ public:
         return m_container == other.m_container;
     }
 
+    /// A line for each parameter, as the files hold them.
+    QString toLines();
+    /// A parameter missing in them becomes 0.
+    void setFromLines(const QString &lines);
     bool SaveInFile(const QString &path);
-    /// A file that cannot be read changes nothing; a parameter missing in it becomes 0.
+    /// A file that cannot be read changes nothing.
     bool LoadFromFile(const QString &path);
 
 private:

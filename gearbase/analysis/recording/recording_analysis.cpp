@@ -8,10 +8,7 @@
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/download/oximetry_calculator.h"
 #include "gearbase/data/recording/channel_set.h"
-#include "gearbase/data/recording/desaturations.h"
 #include "gearbase/data/recording/recording_periods.h"
-
-#include <QFileInfo>
 
 #include <algorithm>
 #include <iterator>
@@ -75,13 +72,13 @@ std::vector<Event> without(std::vector<Event> zones, const std::vector<Event> &o
     return zones;
 }
 
-/// Empty when there is no such file, or it cannot be read: loading tells that.
-QByteArray eventsFileOf(const CKestoBaseData &recording)
+/// None when there is no such file; empty when it cannot be read, which loading tells.
+std::optional<QByteArray> eventsFileOf(const CKestoBaseData &recording)
 {
     try {
         return readWholeFile(recording.GetManualEventPathFileName());
-    } catch (const FileError &) {
-        return {};
+    } catch (const FileError &error) {
+        return error.cause == FileError::Cause::Missing ? std::nullopt : std::optional(QByteArray());
     }
 }
 
@@ -197,8 +194,9 @@ AnalyzeParameters RecordingAnalysis::thresholdsOfFigures() const
 {
     OxyAnalyzeParameters oximetry = m_thresholds.GetOxyAnalyzeParameters();
     if (!m_data->NoCORDIXData()) {
-        oximetry.desaturationOn = m_detection.getDESATDetector() != 0;
-        oximetry.desaturation = static_cast<std::uint32_t>(std::max(m_detection.getDesatValue(), 0));
+        const AlgoAdvParameters detection = m_data->detection().value_or(AlgoAdvParameters());
+        oximetry.desaturationOn = detection.getDESATDetector() != 0;
+        oximetry.desaturation = static_cast<std::uint32_t>(std::max(detection.getDesatValue(), 0));
     } else if (isBilevel(m_data->GetDeviceType())) {
         oximetry.desaturationOn = 0;
     }
@@ -214,13 +212,9 @@ bool RecordingAnalysis::isScored() const
 
 bool RecordingAnalysis::wereDesaturationsSought() const
 {
-    const std::vector<Event> &events = m_data->GetAllEvents();
-    if (m_data->NoCORDIXData() || std::ranges::any_of(events, &Event::IsDesaturation))
-        return true;
-    // The file of the parameters may stem from another night: only the signal tells that there are none.
-    const ChannelSpec *saturation = m_data->GetChannelMgr().GetChannel(ChannelSpec::GetSPOCH_Name());
-    return saturation && isScored() && QFileInfo::exists(m_data->GetAlgoFileName()) &&
-           findDesaturations(*saturation, m_detection.getDesatValue()).empty();
+    const std::optional<AlgoAdvParameters> &detection = m_data->detection();
+    return m_data->NoCORDIXData() || std::ranges::any_of(m_data->GetAllEvents(), &Event::IsDesaturation) ||
+           (detection && detection->getDESATDetector() != 0);
 }
 
 void RecordingAnalysis::applyThresholds()
@@ -230,8 +224,10 @@ void RecordingAnalysis::applyThresholds()
         return;
     takeZones();
     findZones();
-    if (m_data->NoCORDIXData() && !isBilevel(m_data->GetDeviceType()))
+    if (m_data->NoCORDIXData() && !isBilevel(m_data->GetDeviceType())) {
         m_data->DESatDetector(true, static_cast<int>(m_thresholds.GetOxyAnalyzeParameters().GetDesat()));
+        m_data->linkDesaturations();
+    }
     emit changed();
 }
 
@@ -340,8 +336,13 @@ bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
                 Notifier::current().tell(lock.refusal());
                 return false;
             }
-            if (eventsFileOf(*m_data) == m_eventsFile) {
+            const std::optional<QByteArray> stored = eventsFileOf(*m_data);
+            if (!stored || stored == m_eventsFile) { // once the file has gone, the events are here alone
+                const std::vector<Event> events = m_data->GetAllEvents();
+                const std::optional<AlgoAdvParameters> detection = m_data->detection();
                 const bool isChanged = change();
+                if (!isChanged)
+                    m_data->restoreEvents(events, detection);
                 m_eventsFile = eventsFileOf(*m_data);
                 return isChanged;
             }
@@ -370,11 +371,7 @@ void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, 
     event.duration = duration;
     if (const ChannelSpec *position = m_data->GetChannelMgr().GetPositionChannel())
         event.position = static_cast<BodyPosition>(position->GetPosition(start));
-    const auto add = [&] {
-        m_data->AddandSaveEvent(event);
-        return true;
-    };
-    if (changeEvents(add))
+    if (changeEvents([&] { return m_data->AddandSaveEvent(event); }))
         emit changed();
 }
 
@@ -385,12 +382,7 @@ void RecordingAnalysis::removeEvent(const Event &event)
         return;
     const auto remove = [&] {
         m_data->SetSelectedEvent(gone);
-        m_data->DeleteSelectedEvent();
-        if (gone.IsDesaturation()) { // the event before it has lost its link
-            m_data->DoEvtConnectionWithDesat(m_detection);
-            m_data->SaveEvtsToDisk();
-        }
-        return true;
+        return m_data->DeleteSelectedEvent();
     };
     if (changeEvents(remove))
         emit changed();

@@ -88,5 +88,5 @@ private:
     Periods m_chosen, m_loaded;
     AnalyzeParameters m_thresholds;
     AlgoAdvParameters m_detection;
-    QByteArray m_eventsFile; ///< as it was last read or written here
+    std::optional<QByteArray> m_eventsFile; ///< as it was last read or written here
 };

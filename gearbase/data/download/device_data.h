@@ -40,6 +40,7 @@ struct LoadedRecording {
     std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
         m_abdomenCycles; ///< of the automatic detection
     std::vector<Event> m_events, m_zones, m_ramps;
+    std::optional<AlgoAdvParameters> m_detection; ///< the automatic analysis that scored it
     std::optional<Event> m_selectedEvent;
     bool m_desaturationsDetected = false; ///< for the events now in the list
     QString m_damagedEventsFile;          ///< set aside before it is written again
@@ -246,6 +247,8 @@ public:
     void ParseIn01();
     bool isMaskOffAt(float time) const; ///< in one of them, or while a zone excludes it
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
+    /// The same by what scored this recording, not by the last analysis of another night.
+    void linkDesaturations();
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.
     virtual void PrepareOxyReport() = 0;
@@ -262,18 +265,22 @@ public:
 
     // Events
     const std::vector<Event> &GetAllEvents() const { return m_events; }
-    void AddandSaveEvent(const Event &event);
+    /// Those of this recording's automatic analysis, if it had one; other nights may have had others.
+    const std::optional<AlgoAdvParameters> &detection() const { return m_detection; }
+    /// Takes back a change that could not be stored.
+    void restoreEvents(std::vector<Event> events, const std::optional<AlgoAdvParameters> &detection);
+    /// False when it could not be stored.
+    bool AddandSaveEvent(const Event &event);
     /// The event drawn in exactly that rectangle becomes the selected one; null when there is none.
     const Event *FindAndSelectEvent(const QRect &rect);
     void SetSelectedEvent(const Event &event);
     const Event *GetSelectedEvent() const { return m_selectedEvent ? &*m_selectedEvent : nullptr; }
     void ClearSelectedEvent() { m_selectedEvent.reset(); }
-    void DeleteSelectedEvent();
+    /// False when that could not be stored.
+    bool DeleteSelectedEvent();
     void DeleteAllEvent(const Event &pattern);
     /// Empty without a source path or a recording.
     QString GetManualEventPathFileName() const;
-    /// That file is there, and was not found damaged.
-    bool hasEventsFile() const;
     /// Whether anybody has looked for events, by hand or by the automatic analysis.
     bool isScored() const;
     /// False when the file could not be written; the user has been told.
@@ -331,6 +338,7 @@ private:
     QString nightFileName() const;
     bool startsWithNight() const;
     void takeStoredEvent(const Event &event);
+    void takeDetection(const QString &stored);
     void ZICleaning();
 
     COMPLIANCE_ORIGIN m_origin = COMPLIANCE_ORIGIN::None;

@@ -8,6 +8,7 @@
 #include "common/foundation/values/device_values.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/recording/channel.h"
+#include "gearbase/data/recording/desaturations.h"
 
 #include <QFileInfo>
 #include <QStringEncoder>
@@ -19,12 +20,20 @@
 namespace
 {
 
-constexpr QLatin1StringView storedEventsMark("MANU_ALGO");
+constexpr QLatin1StringView storedEventsMark("MANU_ALGO"), notAnalysed("NONE");
 constexpr QLatin1StringView exportSuffix("_evts.txt");
 
 bool isStored(const Event &event)
 {
     return event.IsManualOrAlgo() || event.IsDesaturation();
+}
+
+/// But for what is found anew from time to time.
+bool isSame(Event event, const Event &other)
+{
+    event.position = other.position;
+    event.desaturation = other.desaturation;
+    return event == other;
 }
 
 bool isExported(const Event &event)
@@ -71,6 +80,7 @@ void CKestoBaseData::forgetRecording()
     m_maskOffDuration = CMyOleDateTimeSpan();
     m_maskOff.clear();
     m_events.clear();
+    m_detection.reset();
     m_selectedEvent.reset();
     m_desaturationsDetected = false;
 }
@@ -78,13 +88,13 @@ void CKestoBaseData::forgetRecording()
 void CKestoBaseData::DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters)
 {
     sortEvents();
-    if (parameters.getLinkWDesat() == 0)
-        return;
+    const bool isSought = parameters.getLinkWDesat() != 0 && parameters.getDurationLinkWDesat() != 0;
     for (auto event = m_events.begin(); event != m_events.end(); ++event) {
         if (!event->IsManualOrAlgo() || event->type != EventType::Respiratory)
             continue;
-        event->desaturation = DesaturationLink::Without;
-        if (event->eventClass == EventClass::Apnoea || event->eventClass == EventClass::Hypopnoea) {
+        event->desaturation = isSought ? DesaturationLink::Without : DesaturationLink::NotDetermined;
+        if (isSought &&
+            (event->eventClass == EventClass::Apnoea || event->eventClass == EventClass::Hypopnoea)) {
             const float earliest = event->start + event->duration / 4;
             const double latest = event->GetEventEnd() + parameters.getDurationLinkWDesat();
             const auto from = std::ranges::lower_bound(event, m_events.end(), earliest, {}, &Event::start);
@@ -95,6 +105,11 @@ void CKestoBaseData::DoEvtConnectionWithDesat(const AlgoAdvParameters &parameter
         event->UpdateData();
     }
     m_modified = true;
+}
+
+void CKestoBaseData::linkDesaturations()
+{
+    DoEvtConnectionWithDesat(m_detection.value_or(AlgoAdvParameters()));
 }
 
 /// What a person scored stays; of two automatic events the earlier one does. Asynchronies, and those shown on
@@ -125,14 +140,22 @@ void CKestoBaseData::FilterEventOverLap()
     m_events = std::move(kept);
 }
 
-void CKestoBaseData::AddandSaveEvent(const Event &event)
+bool CKestoBaseData::AddandSaveEvent(const Event &event)
 {
+    if (std::ranges::any_of(m_events, [&](const Event &other) { return isSame(event, other); }))
+        return true;
     addEvents({event});
     FilterEventOverLap();
-    AlgoAdvParameters parameters;
-    parameters.LoadFromFile(GetAlgoFileName());
-    DoEvtConnectionWithDesat(parameters);
-    SaveEvtsToDisk();
+    linkDesaturations();
+    return SaveEvtsToDisk();
+}
+
+void CKestoBaseData::restoreEvents(std::vector<Event> events,
+                                   const std::optional<AlgoAdvParameters> &detection)
+{
+    m_events = std::move(events);
+    m_detection = detection;
+    m_modified = true;
 }
 
 // Selection
@@ -154,22 +177,21 @@ void CKestoBaseData::SetSelectedEvent(const Event &event)
         m_selectedEvent = event;
 }
 
-void CKestoBaseData::DeleteSelectedEvent()
+bool CKestoBaseData::DeleteSelectedEvent()
 {
     if (!m_selectedEvent)
-        return;
-    const auto event = std::ranges::find_if(m_events, [&](const Event &other) {
-        Event selected = *m_selectedEvent; // these two are found anew from time to time
-        selected.position = other.position;
-        selected.desaturation = other.desaturation;
-        return selected == other;
-    });
+        return true;
+    const auto event =
+        std::ranges::find_if(m_events, [&](const Event &other) { return isSame(*m_selectedEvent, other); });
     if (event == m_events.end())
-        return;
+        return true;
+    const bool wasDesaturation = event->IsDesaturation();
     m_events.erase(event);
     ClearSelectedEvent();
-    SaveEvtsToDisk();
     m_modified = true;
+    if (wasDesaturation)
+        linkDesaturations();
+    return SaveEvtsToDisk();
 }
 
 void CKestoBaseData::DeleteAllEvent(const Event &pattern)
@@ -214,15 +236,9 @@ QString CKestoBaseData::GetManualEventPathFileName() const
            g_ExtManualEvents;
 }
 
-bool CKestoBaseData::hasEventsFile() const
-{
-    const QString path = GetManualEventPathFileName();
-    return path != m_damagedEventsFile && QFileInfo::exists(path);
-}
-
 bool CKestoBaseData::isScored() const
 {
-    return std::ranges::any_of(m_events, &Event::IsManualOrAlgo) || hasEventsFile();
+    return m_detection || std::ranges::any_of(m_events, &Event::IsManualOrAlgo);
 }
 
 bool CKestoBaseData::SaveEvtsToDisk()
@@ -233,7 +249,8 @@ bool CKestoBaseData::SaveEvtsToDisk()
     std::vector<Event> events;
     std::ranges::copy_if(m_events, std::back_inserter(events), isStored);
     Archive archive = Archive::writing(path);
-    QString header = formatText(QStringLiteral("%s;%d;"), storedEventsMark, events.size());
+    QString header = formatText(QStringLiteral("%s;%d;%s"), storedEventsMark, events.size(),
+                                m_detection ? m_detection->toLines() : QString(notAnalysed));
     archive &header;
     for (Event &event : events)
         event.Serialize(archive);
@@ -264,6 +281,9 @@ void CKestoBaseData::ReadEvtsFromDisk()
             event.Serialize(archive);
             takeStoredEvent(event);
         }
+        takeDetection(parts.size() > 2 ? parts[2] : QString());
+        if (m_desaturationsDetected) // perhaps by another threshold than when the events were stored
+            linkDesaturations();
         m_modified = true;
     } catch (const ArchiveError &) {
         m_damagedEventsFile = path;
@@ -286,6 +306,28 @@ void CKestoBaseData::takeStoredEvent(const Event &event)
     const auto same = std::ranges::equal_range(m_events, event.start, {}, &Event::start);
     if (std::ranges::find(same, event) == same.end())
         m_events.insert(same.end(), event);
+}
+
+/// Older files do not tell: there the patient's last analysis stands for that of each night, unless a person
+/// alone has scored it.
+void CKestoBaseData::takeDetection(const QString &stored)
+{
+    if (!stored.isEmpty()) {
+        if (stored != notAnalysed)
+            m_detection.emplace().setFromLines(stored);
+        return;
+    }
+    const bool isByHand = std::ranges::any_of(m_events, &Event::IsManualOrAlgo) &&
+                          std::ranges::none_of(m_events, &Event::IsAlgo);
+    AlgoAdvParameters last;
+    if (isByHand || !last.LoadFromFile(GetAlgoFileName()))
+        return;
+    // It may have been another night's: only the signal tells that there are no desaturations.
+    const ChannelSpec *saturation = channel(ChannelSpec::GetSPOCH_Name());
+    if (saturation && std::ranges::none_of(m_events, &Event::IsDesaturation) &&
+        !findDesaturations(*saturation, last.getDesatValue()).empty())
+        last.setDESATDetector(0);
+    m_detection = last;
 }
 
 void CKestoBaseData::ExportVUREvents() const

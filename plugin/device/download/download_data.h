@@ -96,7 +96,7 @@ public:
 
     // Recordings: automatic detection
     /// False, and nothing changes, when the signals are not ready, or when breaths that it needs are lost,
-    /// which it tells.
+    /// which it tells. False, too, when its events could not be stored.
     bool DoAutoAnalysis(const AlgoAdvParameters &parameters);
     /// From when to when the flow or the device's marks of the breaths are incomplete in the analysed time.
     std::optional<Period> lostBreaths() const;

@@ -73,12 +73,11 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
         DESatDetector(true, parameters.getDesatValue());
         FilterEventOverLap();
     }
-    if (parameters.getDurationLinkWDesat() != 0)
-        DoEvtConnectionWithDesat(parameters);
+    DoEvtConnectionWithDesat(parameters);
     SortEventOnPosition();
-    SaveEvtsToDisk();
+    m_detection = parameters;
     SetModifiedFlag(true);
-    return true;
+    return SaveEvtsToDisk();
 }
 
 std::optional<CKestoBaseData::Period> CKestoAutoData::lostBreaths() const

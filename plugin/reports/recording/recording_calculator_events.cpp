@@ -58,13 +58,21 @@ std::optional<int> meanOver(const ChannelSpec *channel, float start, float durat
     return count > 0 ? std::optional(static_cast<int>(sum / count)) : std::nullopt;
 }
 
-/// Apnoeas or hypopnoeas.
-bool isScoredByHand(const CKestoBaseData &recording)
+/// Whether a person has scored apnoeas or hypopnoeas, or an analysis that had all breaths has looked for
+/// them.
+bool isBreathingScored(const CKestoAutoData &recording)
 {
-    return std::ranges::any_of(recording.GetAllEvents(), [](const Event &event) {
-        return event.origin == EventOrigin::Manual &&
-               (event.eventClass == EventClass::Apnoea || event.eventClass == EventClass::Hypopnoea);
-    });
+    const auto hasEventsOf = [&](EventOrigin origin) {
+        return std::ranges::any_of(recording.GetAllEvents(), [=](const Event &event) {
+            return event.origin == origin &&
+                   (event.eventClass == EventClass::Apnoea || event.eventClass == EventClass::Hypopnoea);
+        });
+    };
+    const std::optional<AlgoAdvParameters> &detection = recording.detection();
+    const bool wasSought =
+        detection && (detection->getAPNDetector() != 0 || detection->getHYPDetector() != 0);
+    return hasEventsOf(EventOrigin::Manual) ||
+           ((wasSought || hasEventsOf(EventOrigin::Algorithm)) && !recording.lostBreaths());
 }
 
 QString indexText(int count, Figure coefficient, bool withUnit)
@@ -90,7 +98,7 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
                       counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.maximum) + 1, 0);
     m_recording.SortEventOnPosition();
     m_isScored = m_recording.isScored();
-    m_hasScoredBreathing = m_isScored && (!m_recording.lostBreaths() || isScoredByHand(m_recording));
+    m_hasScoredBreathing = isBreathingScored(m_recording);
     CKestoOxyReportSrcCalculator::EventAnalysis();
 }
 

@@ -161,7 +161,13 @@ TEST_F(Recordings, TimeWithTheMaskOffInAZoneIsTakenOffOnce)
 TEST_F(Recordings, AnOximetryFollowsThePatientsThresholds)
 {
     open(firstNight);
+    analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, 100, 20);
+    const auto isLinked = [&] {
+        return std::ranges::count(data->GetAllEvents(), DesaturationLink::With, &Event::desaturation) == 1;
+    };
+    EXPECT_TRUE(isLinked());
     setThresholds(12, 0);
+    EXPECT_FALSE(isLinked());
     EXPECT_EQ(desaturations(), "ODI (12%) 0.0 evts/h (0)");
     EXPECT_TRUE(analyse(4));
     EXPECT_EQ(desaturations(), "ODI (12%) 0.0 evts/h (0)");
@@ -208,6 +214,29 @@ TEST_F(Recordings, APolygraphyIsScoredByHandOrByTheAutomaticAnalysis)
     EXPECT_TRUE(analyse(0));
     EXPECT_EQ(told->messages(), std::vector{"access to file " + data->GetAlgoFileName() + " is denied"});
     EXPECT_EQ(desaturations(), "ODI --");
+}
+
+TEST_F(Recordings, ScoringThatCannotBeStoredIsToldAndNotShown)
+{
+    open(secondNight);
+    EXPECT_TRUE(analyse(4));
+    const std::vector<Event> before = data->GetAllEvents();
+    const Event found = *std::ranges::find_if(before, &Event::IsAlgo);
+    const std::function<void()> changes[] = {
+        [&] { analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, 50, 15); },
+        [&] { analysis->removeEvent(found); }, [&] { EXPECT_FALSE(analyse(12)); }};
+    for (std::size_t tries = 0; const std::function<void()> &change : changes) {
+        const FullDisk full(10);
+        change();
+        EXPECT_EQ(told->messages().size(), ++tries);
+        EXPECT_EQ(data->GetAllEvents(), before);
+        EXPECT_EQ(desaturations(), "ODI (4%) 8.0 evts/h (4)");
+    }
+    QFile::remove(data->GetManualEventPathFileName());
+    analysis->removeEvent(found);
+    restart();
+    open(secondNight);
+    EXPECT_EQ(data->GetAllEvents().size(), before.size() - 1) << "the file has gone, not what was scored";
 }
 
 TEST_F(Recordings, TwoComputersScoreOneNightAndKeepEachOthersEvents)
@@ -303,6 +332,12 @@ TEST_F(Recordings, TheAnalysisOfAnotherNightHasNotSoughtTheDesaturationsOfThisOn
     EXPECT_TRUE(analyse(12));
     EXPECT_TRUE(analysis->wereDesaturationsSought());
     EXPECT_EQ(desaturations(), "ODI (12%) 0.0 evts/h (0)");
+
+    EXPECT_TRUE(analyse(4));
+    for (const Event &event : std::vector(data->GetAllEvents()))
+        if (event.IsDesaturation())
+            analysis->removeEvent(event);
+    EXPECT_TRUE(analysis->wereDesaturationsSought()) << "and a person has found that none was one";
 }
 
 TEST_F(Recordings, TimeWithoutAnSpO2DoesNotDiluteTheDesaturations)

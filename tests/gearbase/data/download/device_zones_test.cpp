@@ -152,7 +152,11 @@ TEST_F(ScoredNight, ScoringSurvivesReloading)
 {
     const std::vector<Scored> expected{{EventClass::Apnoea, EventSubClass::None, manual, 30.F, 15.F},
                                        {EventClass::Desaturation, EventSubClass::None, pc, 39.F, 30.F}};
-    open(true, false)->AddandSaveEvent(apnoea);
+    const auto first = open(true, false);
+    for (int mark = 0; mark < 2; ++mark) {
+        first->AddandSaveEvent(apnoea);
+        EXPECT_EQ(scored(first->GetAllEvents()), expected) << mark;
+    }
     EXPECT_TRUE(QFile::exists(path + "/P1_KV_20240305.evts"));
     for (int pass = 0; pass < 2; ++pass) {
         const auto recording = open(true, false);
@@ -212,6 +216,25 @@ TEST_F(ScoredNight, DamagedFileIsKept)
     writeWholeFile(file, foreign.bytes());
     EXPECT_TRUE(open(true, false)->SaveEvtsToDisk());
     EXPECT_EQ(readWholeFile(file + ".bad2"), foreign.bytes());
+}
+
+TEST_F(ScoredNight, AnOlderFileGoesByThePatientsLastAnalysisUnlessItWasScoredByHand)
+{
+    AlgoAdvParameters last;
+    last.setDesatValue(5);
+    ASSERT_TRUE(last.SaveInFile(path + "/P1_KV.alg"));
+    for (const EventOrigin origin : {EventOrigin::Algorithm, manual}) {
+        Archive older = Archive::writing(path + "/P1_KV_20240305.evts");
+        QString header = "MANU_ALGO;1;";
+        Event event = scoredEvent(EventClass::Asynchrony, origin, 30, 15);
+        older &header;
+        event.Serialize(older);
+        writeWholeFile(path + "/P1_KV_20240305.evts", older.bytes());
+        const auto recording = open(true, false);
+        ASSERT_EQ(recording->detection().has_value(), origin != manual);
+        EXPECT_EQ(recording->detection().value_or(last).getDesatValue(), 5);
+        EXPECT_EQ(recording->GetAllEvents().size(), 2U);
+    }
 }
 
 TEST_F(ScoredNight, FailedWriteIsReported)

@@ -45,14 +45,27 @@ RecorderCard polygraphy(Part lowSaturation = {})
 
 struct ScoredNight : TestHome, RecordedPatient {
     explicit ScoredNight(DeviceType type, const RecorderCard &card = polygraphy())
-        : RecordedPatient(type, {card})
+        : ScoredNight(type, std::vector{card})
+    {
+    }
+    ScoredNight(DeviceType type, const std::vector<RecorderCard> &nights) : RecordedPatient(type, nights)
     {
         patient->GetAP().SetOxyAnalyzeParameters({.saturationZoneOn = 1, .saturationZone = 50});
         EXPECT_FALSE(analysis->load());
     }
-    bool analyse()
+    bool analyse(const AlgoAdvParameters &parameters = {})
     {
-        return analysis->runAutomaticAnalysis({}, [&](const auto &p) { return data->DoAutoAnalysis(p); });
+        return analysis->runAutomaticAnalysis(parameters,
+                                              [&](const auto &p) { return data->DoAutoAnalysis(p); });
+    }
+    void mark(EventClass eventClass, float start)
+    {
+        analysis->addEvent(eventClass, EventSubClass::None, data->GetChannelIndex("FLW"), start, 15);
+    }
+    void removeMark()
+    {
+        const std::vector<Event> &events = data->GetAllEvents();
+        analysis->removeEvent(*std::ranges::find(events, EventOrigin::Manual, &Event::origin));
     }
     std::string index() const
     {
@@ -92,12 +105,72 @@ TEST(Scoring, AnEventByHandTakesThePlaceOfOtherReadingsOfTheSameBreaths)
         night.analysis->addEvent(c.drawn, EventSubClass::None, night.data->GetChannelIndex("FLW"), 190, 600);
         EXPECT_EQ(night.index(), c.with);
         EXPECT_EQ(night.report() == before, c.drawn == EventClass::Asynchrony);
-        night.analysis->removeEvent(
-            *std::ranges::find(night.data->GetAllEvents(), EventOrigin::Manual, &Event::origin));
+        night.removeMark();
         EXPECT_EQ(night.index(), c.removed);
         EXPECT_TRUE(night.analyse());
         EXPECT_EQ(night.report(), before);
     }
+}
+
+TEST(Scoring, OneNightLeavesTheFiguresOfAnotherAsTheyWere)
+{
+    const auto analysedWith = [](int desaturations, int depth, int linkedFor) {
+        AlgoAdvParameters parameters;
+        parameters.setDESATDetector(desaturations);
+        parameters.setDesatValue(depth);
+        parameters.setDurationLinkWDesat(linkedFor);
+        return parameters;
+    };
+    const AlgoAdvParameters others[] = {analysedWith(1, 5, 20), analysedWith(0, 3, 20),
+                                        analysedWith(1, 3, 0)};
+    RecorderCard first = polygraphy(), second = first;
+    first.desaturations.push_back({625, 30}); // after the third apnoea
+    first.source = {};
+    second.start = first.start + CMyOleDateTimeSpan(1, 0, 0, 0);
+    second.folder = "DATA0002";
+    ScoredNight night(DeviceType::Auto2700, {first, second});
+    const auto open = [&](const RecorderCard &card) {
+        return night.analysis->chooseNight(card.start.GetNCDate()) && !night.analysis->load();
+    };
+    ASSERT_TRUE(open(first) && night.analyse());
+    const std::string before = night.report();
+    ASSERT_NE(before.find("ODI (3%)|3.0 evts/h (2)"), std::string::npos) << before;
+    for (const AlgoAdvParameters &parameters : others) {
+        ASSERT_TRUE(open(second) && night.analyse(parameters) && open(first));
+        EXPECT_EQ(night.report(), before);
+        night.mark(EventClass::Apnoea, 50);
+        night.removeMark();
+        EXPECT_EQ(night.report(), before);
+    }
+}
+
+TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
+{
+    AlgoAdvParameters desaturations, hypopnoeas;
+    desaturations.setAPNDetector(0);
+    hypopnoeas.setAPNDetector(0);
+    desaturations.setHYPDetector(0);
+    const std::tuple<const char *, std::function<void(ScoredNight &)>, const char *> cases[] = {
+        {"an asynchrony by hand", [](auto &night) { night.mark(EventClass::Asynchrony, 50); }, "--"},
+        {"desaturations alone", [&](auto &night) { night.analyse(desaturations); }, "--"},
+        {"hypopnoeas alone", [&](auto &night) { night.analyse(hypopnoeas); }, "0.0 evts/h (0)"},
+        {"an apnoea by hand", [](auto &night) { night.mark(EventClass::Apnoea, 50); }, "1.9 evts/h (1)"},
+        {"which was taken back",
+         [](auto &night) {
+             night.mark(EventClass::Apnoea, 50);
+             night.removeMark();
+         },
+         "--"}};
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
+        for (const auto &[name, score, index] : cases) {
+            SCOPED_TRACE(testing::Message() << name << ", type " << static_cast<int>(type));
+            ScoredNight night(type);
+            score(night);
+            EXPECT_EQ(night.index(), index);
+            night.restart();
+            EXPECT_FALSE(night.analysis->load());
+            EXPECT_EQ(night.index(), index);
+        }
 }
 
 TEST(Scoring, WhatAZoneLeavesOfTheTimeWithTheMaskOffEntersNoFigure)
