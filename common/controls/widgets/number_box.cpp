@@ -1,5 +1,6 @@
 #include "common/controls/widgets/number_box.h"
 
+#include "common/foundation/texts/text_comparison.h"
 #include "common/foundation/values/typed_numbers.h"
 
 #include <QFocusEvent>
@@ -18,6 +19,9 @@ NumberBox::NumberBox(QWidget *parent) : QDoubleSpinBox(parent)
 
 double NumberBox::valueFromText(const QString &text) const
 {
+    const QString word = specialValueText();
+    if (!word.isEmpty() && isSameIgnoringCase(text.trimmed(), word))
+        return minimum();
     const double unit = std::pow(10, decimals());
     const std::optional<double> typed = readNumber(QString(text).remove(suffix().trimmed()));
     return typed ? std::clamp(std::round(*typed * unit) / unit, minimum(), maximum()) : value();

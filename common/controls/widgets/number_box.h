@@ -4,7 +4,7 @@
 
 /// A number with two arrows. Any text can be typed. When the field is left for another one, the number in it
 /// is rounded to the field's decimals and goes to the end of the range that it has passed; without one the
-/// last number returns.
+/// last number returns. The word that stands for the minimum, where there is one, can be typed as well.
 class NumberBox : public QDoubleSpinBox
 {
 public:

@@ -21,7 +21,7 @@ constexpr std::size_t rowsOfAColumn = 16;
 
 CDlgAdvancedSettings::CDlgAdvancedSettings(const CKestoAutoSettings &edited,
                                            const CKestoAutoSettings &defaults, QWidget *parent)
-    : CQDVDialog(parent), m_edit(edited, defaults)
+    : CQDVDialog(parent), m_edit(edited, defaults), m_taken(m_edit)
 {
     setWindowTitle(text(Txt::AdvancedParameters));
     QVBoxLayout *layout = columnWithMargins(this);
@@ -94,8 +94,12 @@ ValueBar *CDlgAdvancedSettings::buildBar(const AdvancedRow &row)
     auto *bar = new ValueBar(m_edit.caption(row));
     bar->setObjectName(row.name);
     bar->reserveText(QStringLiteral("000"));
-    connect(bar, &ValueBar::dragged, this, [this, &row](int position) {
-        m_edit.drag(row, position);
+    connect(bar, &ValueBar::taken, this, [this] { m_taken = m_edit; });
+    connect(bar, &ValueBar::dragged, this, [this, bar, &row](int position) {
+        if (bar->isBack(position))
+            m_edit = m_taken;
+        else
+            m_edit.drag(row, position);
         showRecord();
     });
     connect(bar, &ValueBar::stepped, this, [this, &row](int direction) {

@@ -25,6 +25,7 @@ private:
     void showRecord();
 
     AdvancedEdit m_edit;
+    AdvancedEdit m_taken; ///< as it was when a thumb was taken
     std::vector<std::pair<AdvancedEdit::Detector, QCheckBox *>> m_detectors;
     std::vector<std::pair<const AdvancedRow *, ValueBar *>> m_bars;
 };

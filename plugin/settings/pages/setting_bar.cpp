@@ -6,7 +6,8 @@ SettingBar::SettingBar(const QString &caption, SettingsEdit &edit, SettingsEdit:
     connect(this, &ValueBar::taken, this, [this] { m_taken = m_edit; });
     connect(this, &ValueBar::dragged, this, [this](int number) {
         m_edit = m_taken;
-        m_edit.set(m_value, number);
+        if (!isBack(number))
+            m_edit.set(m_value, number);
         emit edited();
     });
     connect(this, &ValueBar::stepped, this, [this](int direction) {

@@ -157,7 +157,10 @@ ValueBar::ValueBar(const QString &caption, QWidget *parent)
     row->addWidget(m_track, 1);
     row->addWidget(m_text);
     setFocusProxy(m_track);
-    connect(m_track, &QAbstractSlider::sliderPressed, this, &ValueBar::taken);
+    connect(m_track, &QAbstractSlider::sliderPressed, this, [this] {
+        m_takenAt = m_track->value();
+        emit taken();
+    });
     connect(m_track, &QAbstractSlider::actionTriggered, this, &ValueBar::report);
 }
 
@@ -190,6 +193,11 @@ void ValueBar::dropCaption()
 void ValueBar::reserveText(const QString &widest)
 {
     m_text->setMinimumWidth(m_text->fontMetrics().horizontalAdvance(widest) + 2);
+}
+
+bool ValueBar::isBack(int draggedTo) const
+{
+    return m_track->isSliderDown() && draggedTo == m_takenAt;
 }
 
 void ValueBar::report(int action)

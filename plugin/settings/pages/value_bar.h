@@ -24,6 +24,9 @@ public:
     void dropCaption();
     /// Keeps room for a value as wide as this one; at first that of a pressure.
     void reserveText(const QString &widest);
+    /// Whether dragged() brought the thumb back to where it was taken. The value before, which may lie off
+    /// the steps and outside the range, then holds again.
+    bool isBack(int draggedTo) const;
 
 signals:
     /// What follows as dragged() is one edit, up to the next taken().
@@ -37,6 +40,7 @@ private:
 
     QAbstractSlider *m_track;
     QLabel *m_caption, *m_text;
+    int m_takenAt = 0;
 };
 
 /// A caption that lines up with those of the bars.

@@ -38,6 +38,7 @@ void SettingsEdit::restoreAutoPressures()
     m_record.SetLimMaxiPressure(m_defaults.GetLimMaxiPressure());
     m_record.SetModeAutoCPAP(m_defaults.GetModeAutoCPAP(), false);
     m_record.SetAutoCPAPMemory(m_defaults.GetAutoCPAPMemory(), false);
+    m_automaticWord = m_record.GetAutoCPAPMemory();
     m_record.SetConsPressure(m_defaults.GetConsPressure());
     m_record.SetMinPressure(m_defaults.GetMinPressure());
     m_record.SetMaxPressure(m_defaults.GetMaxPressure());

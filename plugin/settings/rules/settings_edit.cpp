@@ -94,8 +94,9 @@ const ValueRow &rowOf(Value value)
 
 SettingsEdit::SettingsEdit(const Settings &edited, const Settings &defaults, const CDeviceSDcard *card)
     : m_record(edited), m_defaults(defaults), m_pressureStep(profileStep(fineStep)),
-      m_firstModeWord(edited.GetModeAutoCPAP()), m_lastFrequency(frequencies.lowest),
-      m_cameWithComfortDuringRamp(hasComfortDuringRamp())
+      m_firstModeWord(edited.GetModeAutoCPAP()),
+      m_automaticWord(m_firstModeWord != 0 ? m_firstModeWord : edited.GetAutoCPAPMemory()),
+      m_lastFrequency(frequencies.lowest), m_cameWithComfortDuringRamp(hasComfortDuringRamp())
 {
     if (card)
         m_cardType = card->GetCardType();
@@ -127,8 +128,10 @@ void SettingsEdit::takeAdvanced(const Settings &advanced)
     static_cast<AlgorithmParameters &>(m_record) = advanced;
     m_record.SetPresMaxCmdPause(apnoeaLimit);
     m_record.SetPourcentDimAmpPause(advanced.GetPourcentDimAmpPause());
-    if (m_record.GetModeAutoCPAP() != 0 && advanced.GetModeAutoCPAP() != 0)
-        m_record.SetModeAutoCPAP(advanced.GetModeAutoCPAP(), false);
+    if (m_record.GetModeAutoCPAP() != 0 && advanced.GetModeAutoCPAP() != 0) {
+        m_automaticWord = advanced.GetModeAutoCPAP();
+        m_record.SetModeAutoCPAP(m_automaticWord, false);
+    }
 }
 
 int SettingsEdit::stored(Value value) const
@@ -309,8 +312,8 @@ void SettingsEdit::setMode(Mode wanted)
     else if (m_record.IsBilevel() && wanted == Mode::Cpap)
         m_record.SetPairoModeCPAP();
     else if (m_record.IsNuvoAuto() && wanted != Mode::Bpap)
-        m_record.SetModeAutoCPAP(wanted == Mode::Cpap ? 0 : m_record.GetAutoCPAPMemory(), false);
-    if (wanted == mode()) // not so with an empty memory word
+        m_record.SetModeAutoCPAP(wanted == Mode::Cpap ? 0 : m_automaticWord, false);
+    if (wanted == mode()) // not so without any detector
         settlePressures();
 }
 

@@ -162,6 +162,7 @@ private:
     std::uint32_t m_ticks = 0;
     int m_pressureStep;
     int m_firstModeWord;
+    int m_automaticWord; ///< with which the automatic mode comes on; the remembered one may be another
     int m_lastFrequency;
     bool m_cameWithComfortDuringRamp;
     bool m_pressuresSettled = false;

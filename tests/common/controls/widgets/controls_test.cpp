@@ -142,6 +142,14 @@ TEST(NumberBox, RoundsAndBoundsWhatWasTypedWhenItIsLeft)
     QTest::keyClicks(&atItsEnd, "7.5");
     QTest::keyClick(&atItsEnd, Qt::Key_Up);
     EXPECT_EQ(atItsEnd.value(), 9);
+
+    NumberBox named;
+    named.setSpecialValueText("Automatic");
+    named.setValue(9);
+    named.selectAll();
+    QTest::keyClicks(&named, "automatic");
+    QTest::keyClick(&named, Qt::Key_Return);
+    EXPECT_EQ(named.text(), "Automatic");
 }
 
 TEST(NumberBox, IsNotLeftForAnotherWindowOrItsMenuNorTurnedInPassing)

@@ -136,8 +136,22 @@ TEST_F(SettingsDialog, EachControlOfTheAutoFamilyEditsItsOwnValue)
     EXPECT_EQ(bytesOf(dialog.GetNewSettings()).toStdString(), bytesOf(record).toStdString());
 }
 
-TEST_F(SettingsDialog, AThumbThatWentTooFarAndCameBackHasMovedNoOtherValue)
+TEST_F(SettingsDialog, AThumbThatWentTooFarAndCameBackHasChangedNothing)
 {
+    const auto dragThereAndBack = [](QWidget &dialog, const char *bar, int way) {
+        activate(dialog);
+        auto &track = part<QAbstractSlider>(part(dialog, bar), "track");
+        const int ends = 27, span = track.width() - 2 * ends;
+        const QPoint thumb(
+            ends + QStyle::sliderPositionFromValue(track.minimum(), track.maximum(), track.value(), span),
+            track.height() / 2);
+        const std::string before = shownValue(dialog, bar);
+        QTest::mousePress(&track, Qt::LeftButton, {}, thumb);
+        QTest::mouseMove(&track, thumb + QPoint(way, 0));
+        EXPECT_NE(shownValue(dialog, bar), before) << bar;
+        QTest::mouseMove(&track, thumb);
+        QTest::mouseRelease(&track, Qt::LeftButton);
+    };
     const struct {
         DeviceType type;
         const char *bar;
@@ -147,21 +161,21 @@ TEST_F(SettingsDialog, AThumbThatWentTooFarAndCameBackHasMovedNoOtherValue)
                  {DeviceType::Bilevel2720, "epap", 900},
                  {DeviceType::Bilevel2720, "ipap", -900}};
     for (const auto &[type, bar, tooFar] : cases) {
-        const Settings record = prescribed(type);
+        Settings record = prescribed(type); // off the step, and above today's limit
+        record.SetMinPressure(73);
+        record.SetMaxPressure(210);
+        record.SetEPAP(73);
+        record.SetIPAP(142);
         CKestoDlgSet dialog(record, Settings(type), nullptr);
-        activate(dialog);
-        auto &track = part<QAbstractSlider>(part(dialog, bar), "track");
-        const int ends = 27, way = track.width() - 2 * ends;
-        const QPoint thumb(
-            ends + QStyle::sliderPositionFromValue(track.minimum(), track.maximum(), track.value(), way),
-            track.height() / 2);
-        QTest::mousePress(&track, Qt::LeftButton, {}, thumb);
-        QTest::mouseMove(&track, thumb + QPoint(tooFar, 0));
-        EXPECT_FALSE(isSame(dialog.GetNewSettings(), record)) << bar;
-        QTest::mouseMove(&track, thumb);
-        QTest::mouseRelease(&track, Qt::LeftButton);
+        dragThereAndBack(dialog, bar, tooFar);
         EXPECT_TRUE(isSame(dialog.GetNewSettings(), record)) << bar;
     }
+
+    Settings record = prescribed(DeviceType::Auto2700);
+    record.SetNormalLimit(82);
+    CDlgAdvancedSettings advanced(record, Settings());
+    dragThereAndBack(advanced, "NormalLimit", -900);
+    EXPECT_TRUE(isSame(advanced.GetNewSettings(), record));
 }
 
 TEST_F(SettingsDialog, ARiseThatOutlastsTheInspirationBlocksOkAndReturn)
