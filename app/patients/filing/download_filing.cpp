@@ -116,7 +116,7 @@ private:
     Result openPatient();
     bool holdPatient(std::optional<PatientLock> &lock) const;
     Result fileRecordings();
-    std::optional<QString> findEqualDownload(const CSLDataObservance &record) const;
+    std::optional<QString> findEqualDownload(const CSLDataObservance &record, const QString &newName) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
     bool isFormerDevice() const;
     bool isOutdatedCard() const;
@@ -395,11 +395,13 @@ Filing::Result Filing::fileRecordings()
 
 /// The name of a data file that holds all that the download brings. Over the link only the latest reading
 /// counts: else a prescription that was changed and put back would equal the first file, and the changed one
-/// would stay the present one.
-std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record) const
+/// would stay the present one. So would that in a file that cannot be read, until a newer one follows it.
+std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record,
+                                                 const QString &newName) const
 {
     const DeviceType type = m_download.GetDeviceType();
-    if (!isFromCard() && m_document.mayLackLatestReading(type, m_serialNumber))
+    const QString unreadable = m_document.unreadableBehind(type, m_serialNumber);
+    if (!isFromCard() && !unreadable.isEmpty() && unreadable < newName)
         return std::nullopt;
     const auto latest = m_document.latestReading(type, m_serialNumber);
     for (const auto &[fileName, data] : m_document.readings())
@@ -441,16 +443,17 @@ bool Filing::isOutdatedCard() const
 FilingResult Filing::fileData()
 {
     CSLDataObservance record = CKVOMainDoc::FillCompliance(m_download);
-    if (const std::optional<QString> earlierFile = findEqualDownload(record)) {
+    CMyOleDateTime date = m_download.GetDownloadDateTime();
+    if (!date.isSet())
+        date = Clock::now();
+    const auto name = [&] { return m_identity.puid + date.Format("_%Y%m%d%H%M") + g_ExtDeviceDataFile; };
+    if (const std::optional<QString> earlierFile = findEqualDownload(record, name())) {
         m_questions.tell(text(Txt::APreviousComplianceWithSameDataHas), text(Txt::DataWillNotBeSaved),
                          "already-downloaded");
         m_document.SetDataFileName(*earlierFile);
         return FilingResult::AlreadyFiled;
     }
 
-    CMyOleDateTime date = m_download.GetDownloadDateTime();
-    if (!date.isSet())
-        date = Clock::now();
     QString path;
     try {
         const HeldMessages messages; // nobody waits for the patient while the user reads
@@ -458,8 +461,7 @@ FilingResult Filing::fileData()
         if (!holdPatient(patientLock))
             return patientIsMissing();
         for (bool isSaved = false; !isSaved; date += CMyOleDateTimeSpan(0, 0, 1, 0)) {
-            path = m_patient->folder() + '/' + m_identity.puid + date.Format("_%Y%m%d%H%M") +
-                   g_ExtDeviceDataFile;
+            path = m_patient->folder() + '/' + name();
             if (QFileInfo::exists(path))
                 continue;
             const ChangeLock lock(path); // another computer may be filing for him at this moment

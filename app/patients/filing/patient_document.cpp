@@ -201,13 +201,13 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, cons
     return ofDevice.empty() ? nullptr : inReadingOrder(ofDevice).back();
 }
 
-bool CKVOMainDoc::mayLackLatestReading(DeviceType type, const QString &serialNumber) const
+QString CKVOMainDoc::unreadableBehind(DeviceType type, const QString &serialNumber) const
 {
     const auto last = std::ranges::find_if(m_files | std::views::reverse, [&](const auto &entry) {
         const auto &data = entry.second.data;
         return !data || (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber);
     });
-    return last != m_files.rend() && !last->second.data;
+    return last != m_files.rend() && !last->second.data ? last->first : QString();
 }
 
 bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &progress)
@@ -218,7 +218,7 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
         return false;
     if (!readFiles(progress))
         return false;
-    if (mayLackLatestReading(type, serialNumber)) {
+    if (!unreadableBehind(type, serialNumber).isEmpty()) {
         tellProblems();
         return false;
     }

@@ -72,9 +72,9 @@ public:
     std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
     /// The last of the readings of that device, whatever the names of the files say. Null without one.
     std::shared_ptr<CKestoBaseData> latestReading(DeviceType type, const QString &serialNumber) const;
-    /// A file that cannot be read has a later name than every readable one of that device: it may hold a
-    /// newer prescription.
-    bool mayLackLatestReading(DeviceType type, const QString &serialNumber) const;
+    /// The last file that cannot be read, when its name is later than that of every readable one of that
+    /// device: it may hold a newer prescription. Else empty.
+    QString unreadableBehind(DeviceType type, const QString &serialNumber) const;
     /// The settings that the latest reading of the patient's current device tells; false, with the target
     /// unchanged, without one, when a later file cannot be read and when the user stopped.
     bool GetLastDownloadSettings(CPPCSettings &target, const Progress &progress = {});

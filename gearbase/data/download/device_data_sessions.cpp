@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <ranges>
 
 namespace
@@ -13,12 +14,14 @@ constexpr std::uint16_t recordStart = 0xFEA1, recordEnd = 0x0392;
 constexpr qsizetype markSize = 2;
 constexpr std::uint32_t noSession = 0; ///< in place of an address
 
-/// How many bytes of an address are wrong if it should be the other one. The middle one counts double: no
-/// checksum covers it, so it is not the damage that a wrong one tells of.
-int damageBetween(std::uint32_t address, std::uint32_t right)
+/// How many bytes of an address are wrong if it should be the other one, and one more if that does not
+/// explain by how much the checksum of its record is wrong, which leaves out the middle byte.
+int damageBetween(std::uint32_t address, std::uint32_t right, std::uint8_t sumError)
 {
     const std::uint32_t wrong = address ^ right;
-    return ((wrong & 0xFF) != 0) + 2 * ((wrong & 0xFF00) != 0) + ((wrong & 0xFF0000) != 0);
+    const auto summed = [](std::uint32_t value) { return value + (value >> 16); };
+    const bool isExplained = static_cast<std::uint8_t>(summed(address) - summed(right)) == sumError;
+    return ((wrong & 0xFF) != 0) + ((wrong & 0xFF00) != 0) + ((wrong & 0xFF0000) != 0) + !isExplained;
 }
 
 /// The ring of sessions with the oldest word first.
@@ -54,15 +57,19 @@ public:
         return contains(address) ? positionOf(address) != end % size() : address != noSession;
     }
     /// Whether the record at `end`, whose address leads to none, can have meant the one at `position`. A
-    /// right checksum vouches for all but the middle byte. Without one the address may as well have said that
-    /// there is no older record: what takes less damage is believed.
-    bool canMean(std::uint32_t address, bool isChecked, qsizetype position, qsizetype end) const
+    /// right checksum vouches for all but the middle byte. With a wrong one the address may as well have said
+    /// that there is no older record: what takes less damage is believed.
+    bool canMean(std::uint32_t address, std::optional<std::uint8_t> sumError, qsizetype position,
+                 qsizetype end) const
     {
         constexpr std::uint32_t checkedBits = 0xFF00FF;
         const std::uint32_t place = addressOf(position);
-        return isChecked ? ((address ^ place) & checkedBits) == 0
-                         : damageBetween(address, place) <= std::min(damageBetween(address, noSession),
-                                                                     damageBetween(address, addressOf(end)));
+        if (sumError == 0)
+            return ((address ^ place) & checkedBits) == 0;
+        const auto damage = [&](std::uint32_t right) {
+            return damageBetween(address, right, sumError.value_or(0));
+        };
+        return damage(place) <= std::min(damage(noSession), damage(addressOf(end)));
     }
     /// Whether both marks of a record stand there.
     bool hasRecordAt(qsizetype position) const
@@ -125,9 +132,13 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
     std::vector<std::unique_ptr<CKestoBaseSession>> decoded;
     qsizetype end = linear.size(); // of what no record has taken yet
     std::uint32_t address = ring.newestSession;
-    bool isChecked = false; // by the checksum of the record that holds it
+    std::optional<std::uint8_t> sumError; // of the record that holds it
     const auto decode = [&](int number, const QByteArray &record, std::uint32_t &previous) {
         return CreateAndParseSession(number, record, static_cast<int>(ring.recordWords), previous, origin);
+    };
+    // Whether the one there is the oldest, and the session in progress may have begun to overwrite it.
+    const auto isOverwritten = [&](qsizetype position) {
+        return !linear.hasRecordAt(position) && linear.lastRecordBefore(position) == 0;
     };
     const auto take = [&](qsizetype position, bool mustFit) {
         std::uint32_t previous = address;
@@ -135,7 +146,9 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
         const qsizetype size = session ? session->sizeInRing() : 0;
         if (mustFit && (size == 0 || size != end - position))
             return false; // a record ends right where the one recorded after it begins
-        isChecked = size > 0 && session->GetState() != SESSION_STATE::ChecksumError;
+        if (mustFit && session->sumError() != 0 && isOverwritten(position))
+            return false;
+        sumError = session ? session->sumError() : std::nullopt;
         if (session)
             decoded.push_back(std::move(session));
         address = previous;
@@ -149,7 +162,7 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
         if (isMarked && take(named, true))
             continue;
         const qsizetype last = linear.lastRecordBefore(end);
-        if (last > 0 && linear.canMean(address, isChecked, last, end) && take(last, true))
+        if (last > 0 && linear.canMean(address, sumError, last, end) && take(last, true))
             continue; // only the address was wrong
         if (named == end)
             break; // newer ones have overwritten it

@@ -16,6 +16,7 @@ void CKestoBaseSession::ResetSession()
     m_origin = COMPLIANCE_ORIGIN::None;
     m_record.clear();
     m_sizeInRing = 0;
+    m_sumError.reset();
 }
 
 void CKestoBaseSession::SetData(const QByteArray &record, COMPLIANCE_ORIGIN origin)

@@ -6,6 +6,7 @@
 #include <QString>
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 class CKestoBaseSettings;
@@ -35,6 +36,8 @@ public:
     const QByteArray &GetData() const { return m_record; }
     /// Bytes of the whole record with its marks, by its own count of minutes; 0 when it does not hold them.
     qsizetype sizeInRing() const { return m_sizeInRing; }
+    /// By how much its checksum is wrong; nothing where sizeInRing() is 0.
+    std::optional<std::uint8_t> sumError() const { return m_sumError; }
 
     /// State, number, start and the three durations count.
     virtual bool operator==(const CKestoBaseSession &other) const;
@@ -55,6 +58,7 @@ public:
 protected:
     CMyOleDateTimeSpan m_realDuration; ///< measured; filled by the device families
     qsizetype m_sizeInRing = 0;
+    std::optional<std::uint8_t> m_sumError;
 
 private:
     SESSION_STATE m_state = SESSION_STATE::Empty;

@@ -144,7 +144,8 @@ void DeviceSession::checkSum(QByteArrayView record, int headerWords, QByteArrayV
         m_checksum += static_cast<std::uint8_t>(byte);
     m_checksum &= 0xFF;
     m_sizeInRing = 2 * markSize + m_header.size() + minutes.size();
-    if (m_checksum != static_cast<std::uint32_t>(GetSessionChecksum())) {
+    m_sumError = static_cast<std::uint8_t>(m_checksum - static_cast<std::uint32_t>(GetSessionChecksum()));
+    if (m_sumError != 0) {
         SetState(SESSION_STATE::ChecksumError);
         return;
     }

@@ -23,4 +23,5 @@ private:
     SettingsEdit &m_edit;
     SettingsEdit m_taken; ///< as it was when the thumb was taken
     const SettingsEdit::Value m_value;
+    bool m_isDragged = false; ///< it tells of its own edit
 };

@@ -272,6 +272,10 @@ TEST_F(DownloadFiling, NamesAnEarlierDownloadThatCannotBeRead)
     EXPECT_EQ(dataFiles(), QStringList({"P1_KV/P1_202301011200.kv2", "P1_KV/P1_202404011405.kv2"}));
     ASSERT_EQ(notifier->errors().size(), 1u);
     EXPECT_TRUE(notifier->errors()[0].GetMsg().contains("P1_202301011200.kv2"));
+
+    // One that was made while the computer's clock was ahead stays the last one, whatever is filed.
+    ASSERT_TRUE(QFile::rename(root + "/P1_KV/P1_202301011200.kv2", root + "/P1_KV/P1_209901011200.kv2"));
+    EXPECT_EQ(file(readDevice(usedDevice(3))), FilingResult::AlreadyFiled);
 }
 
 TEST_F(DownloadFiling, ProposesWhatTheDeviceKnowsOfItsPatient)

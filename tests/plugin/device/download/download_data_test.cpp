@@ -267,6 +267,7 @@ TEST_F(DownloadData, ADamagedNightHidesNoOlderOne)
 TEST_F(DownloadData, NoErasedNightComesBack)
 {
     DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
+    device.sessions.back().minutes.resize(10);
     device.countedSessions = 5;
     for (const bool namesNextPlace : {false, true}) {
         MemoryImage memory(device);
@@ -274,11 +275,18 @@ TEST_F(DownloadData, NoErasedNightComesBack)
         CKestoAutoData erased, usedAgain;
         EXPECT_EQ(sort(erased, device, memory.download()), 0);
         memory.storeRunning(device.sessions.back(), device.settings);
-        EXPECT_EQ(sort(usedAgain, device, memory.download()), 1);
+        QByteArray download = memory.download();
+        EXPECT_EQ(sort(usedAgain, device, download), 1);
+
+        const qsizetype header = DownloadHeader::size + 2 * (memory.newestSession - memory.base() + 1);
+        const qsizetype lowByteOfAddress = header + 37;
+        download[lowByteOfAddress] = static_cast<char>(download[lowByteOfAddress] ^ 0x09);
+        CKestoAutoData damaged;
+        EXPECT_EQ(sort(damaged, device, download), 1) << "nor after a wrong byte";
     }
 }
 
-/// In a full ring it has overwritten the oldest one.
+/// In a full ring it has overwritten the oldest one, or only its beginning.
 TEST_F(DownloadData, ASessionInProgressIsNoNight)
 {
     DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
@@ -286,11 +294,12 @@ TEST_F(DownloadData, ASessionInProgressIsNoNight)
     device.running = device.sessions.front();
     device.running->start = {2024, 3, 8, 22, 0, 0};
     device.running->minutes.resize(100);
-    for (const std::uint32_t free : {0U, 10U}) {
+    for (const std::uint32_t free : {0U, 10U, 334U}) {
         device.ringWords = roomy.writePosition - roomy.ring.address + free;
         CKestoAutoData data;
         EXPECT_EQ(sort(data, device), 3);
         EXPECT_EQ(data.GetSessionCount(), 3);
+        EXPECT_EQ(data.GetNotOKSessionCount(), 0);
     }
 }
 

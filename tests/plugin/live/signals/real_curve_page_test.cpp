@@ -164,6 +164,7 @@ TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
         drag(box, "riseTime", 2);
         drag(box, "ratio", 130);
         drag(box, "epap", 60);
+        emit box.findChild<ValueBar *>("ratio")->dragged(130); // the hand is still on it
         apply(box);
         const DeviceSettings held = device.settings();
         EXPECT_EQ((std::array{held.inspiratoryTrigger, held.expiratoryTrigger, held.riseTime, held.ratio,
