@@ -389,7 +389,8 @@ void CTaskWnd::resizeEvent(QResizeEvent *)
     arrange();
 }
 
-/// In a low window first the tools fold into a menu, then the reports stand in two columns.
+/// In a low window first the tools fold into a menu, then the reports stand in two columns, last the menu
+/// among them.
 void CTaskWnd::arrange()
 {
     for (const Request task : {Request::ConnectDevice, Request::CardUtilities})
@@ -397,13 +398,14 @@ void CTaskWnd::arrange()
     m_reportsLabel->setVisible(m_reportsShown);
     for (const ReportButton &report : reports)
         m_reports[report.command]->setVisible(m_reportsShown && isAvailable(report.command));
-    if (place(false, 1) > height() && place(true, 1) > height())
-        place(true, 2);
+    for (const Room room : {Room::Ample, Room::ToolsInMenu, Room::TwoColumns, Room::MenuAmongReports})
+        if (place(room) <= height())
+            break;
     update();
 }
 
 /// Answers how high the column has become.
-int CTaskWnd::place(bool toolsFolded, int columns)
+int CTaskWnd::place(Room room)
 {
     Column column;
     m_separators.clear();
@@ -413,6 +415,8 @@ int CTaskWnd::place(bool toolsFolded, int columns)
     column.addRow({m_tasks[Request::PatientManager]}, groupGap);
     const std::vector<ReportCommand> wanted =
         m_reportsShown ? toolsOf(m_report) : std::vector<ReportCommand>();
+    const bool showsMenu = !wanted.empty() && room != Room::Ample;
+    const bool hasToolGroup = !wanted.empty() && room != Room::MenuAmongReports;
     if (!m_reportsShown) {
         column.addRow({m_tasks[Request::ConnectDevice]}, smallGap);
         column.addRow({m_tasks[Request::CardUtilities]}, smallGap);
@@ -422,16 +426,17 @@ int CTaskWnd::place(bool toolsFolded, int columns)
         for (const ReportButton &report : reports)
             if (isAvailable(report.command))
                 buttons.push_back(m_reports[report.command]);
-        column.addReportButtons(buttons, columns);
+        if (showsMenu && !hasToolGroup)
+            buttons.push_back(m_toolMenu);
+        column.addReportButtons(buttons, room < Room::TwoColumns ? 1 : 2);
     }
     m_separators.push_back(column.bottom + groupGap / 2);
 
-    const bool showsMenu = toolsFolded && !wanted.empty();
-    m_toolsLabel->setVisible(!wanted.empty());
+    m_toolsLabel->setVisible(hasToolGroup);
     m_toolMenu->setVisible(showsMenu);
     for (const ReportButton &tool : tools)
-        m_reports[tool.command]->setVisible(!toolsFolded && std::ranges::count(wanted, tool.command) > 0);
-    if (wanted.empty())
+        m_reports[tool.command]->setVisible(!showsMenu && std::ranges::count(wanted, tool.command) > 0);
+    if (!hasToolGroup)
         return column.bottom;
     column.bottom += smallGap;
     column.addLabel(m_toolsLabel);

@@ -55,7 +55,8 @@ private:
     bool isAvailable(ReportCommand command) const;
     void describeReports();
     void arrange();
-    int place(bool toolsFolded, int columns);
+    enum class Room { Ample, ToolsInMenu, TwoColumns, MenuAmongReports };
+    int place(Room room);
 
     AppShell &m_shell;
     MyButton *m_back, *m_settings, *m_help;

@@ -40,8 +40,17 @@ ScrolledContent::ScrolledContent(QLayout *content, QSize largest, QWidget *dialo
 
 void ScrolledContent::showFocused()
 {
-    if (QWidget *focused = QApplication::focusWidget(); focused && widget()->isAncestorOf(focused))
-        ensureWidgetVisible(focused);
+    QWidget *focused = QApplication::focusWidget();
+    if (!focused || !widget()->isAncestorOf(focused))
+        return;
+    const QRect beginning(focused->mapTo(widget(), QPoint()), focused->size().boundedTo(viewport()->size()));
+    if (beginning.size() == focused->size() || focused->testAttribute(Qt::WA_InputMethodEnabled))
+        return ensureWidgetVisible(focused);
+    // Of what is larger than the room, Qt would show the middle, also when a click has just met another part.
+    const QSize seen = focused->visibleRegion().boundingRect().size();
+    if (2 * seen.width() < beginning.width() || 2 * seen.height() < beginning.height())
+        ensureVisible(beginning.center().x(), beginning.center().y(), beginning.width() / 2,
+                      beginning.height() / 2);
 }
 
 QSize ScrolledContent::sizeHint() const

@@ -10,9 +10,11 @@ namespace
 
 const QString profileName = QStringLiteral("kvomain.ini");
 
-QString programFolder()
+/// Asked for once: the system no longer tells it when an update has replaced the running program.
+const QString &programFolder()
 {
-    return QFileInfo(QStringLiteral("/proc/self/exe")).canonicalPath();
+    static const QString folder = QFileInfo(QStringLiteral("/proc/self/exe")).canonicalPath();
+    return folder;
 }
 
 } // namespace

@@ -121,7 +121,7 @@ TEST_F(TaskBar, KeepsEveryButtonInALowWindow)
     bar.allowUpload(true);
     bar.ShowReportButtons({});
     bar.ShowTools(ReportCommand::Oximetry);
-    for (const int height : {950, 800, 700, 500}) {
+    for (const int height : {950, 800, 700, 500, 370}) {
         SCOPED_TRACE(height);
         bar.resize(bar.width(), height);
         for (const MyButton *each : bar.findChildren<MyButton *>())

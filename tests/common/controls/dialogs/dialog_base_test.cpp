@@ -4,6 +4,8 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QSignalSpy>
 #include <QTest>
 #include <QVBoxLayout>
@@ -62,6 +64,19 @@ TEST(Dialogs, TheButtonsStayOnTheScreenWhateverStandsAboveThem)
         EXPECT_TRUE(isInSight(form.findChild<QPushButton *>("ok")));
         EXPECT_FALSE(isInSight(form.firstField()));
         EXPECT_TRUE(isInSight(form.lastField()));
+
+        form.other()->setMinimumHeight(2 * screen.height());
+        for (int turn = 0; turn < 10; ++turn)
+            QCoreApplication::sendPostedEvents();
+        form.firstField()->setFocus();
+        form.other()->setFocus();
+        const auto topInSight = [&] { return form.other()->visibleRegion().boundingRect().top(); };
+        EXPECT_EQ(topInSight(), 0);
+        form.findChild<QPushButton *>("ok")->setFocus();
+        form.findChild<QScrollArea *>()->verticalScrollBar()->triggerAction(QScrollBar::SliderToMaximum);
+        const int before = topInSight();
+        form.other()->setFocus();
+        EXPECT_EQ(topInSight(), before) << "stays under the mouse";
     }
 }
 
