@@ -132,7 +132,10 @@ QWidget *ListPage::buildRootChooser()
 
 void ListPage::connectList()
 {
-    connect(m_list, &CSmartList2Ctrl::selectionChanged, &m_manager, &PatientMgrView::selectPatient);
+    connect(m_list, &CSmartList2Ctrl::selectionChanged, this, [this](const QString &puid) {
+        m_leftOut.reset();
+        m_manager.selectPatient(puid);
+    });
     connect(m_list, &CSmartList2Ctrl::selectionCleared, &m_manager, &PatientMgrView::ClearCurrentPatient);
     connect(m_list, &CSmartList2Ctrl::rowActivated, this, [this](const QString &puid) {
         if (m_shell.document().patientId() != puid)
@@ -203,11 +206,24 @@ void ListPage::show(std::span<const std::size_t> positions)
         m_list->AddRow(std::move(row));
     }
     m_list->SetSelectedRow({});
-    // Whoever a search leaves out would be edited unseen in place of the one whom it has found.
-    const QString current = m_shell.document().patientId();
-    const bool isFiltered = positions.size() < m_registry.identities().size();
-    if (isFiltered && std::ranges::count(m_list->rows(), current, &CSmartList2Row::GetRowID) == 0)
+    followCurrentPatient(positions.size() < m_registry.identities().size());
+}
+
+/// Whoever a search leaves out would be edited unseen in place of the one whom it has found. He comes back
+/// with his line, unless somebody else has been chosen.
+void ListPage::followCurrentPatient(bool isFiltered)
+{
+    CKVOMainDoc &document = m_shell.document();
+    const auto leftOut = std::exchange(m_leftOut, nullptr);
+    if (leftOut && !document.patient())
+        document.setPatient(leftOut);
+    if (isFiltered &&
+        std::ranges::count(m_list->rows(), document.patientId(), &CSmartList2Row::GetRowID) == 0) {
+        m_leftOut = document.patient();
         m_manager.ClearCurrentPatient();
+    } else if (leftOut) {
+        m_manager.UpdateIdentityPanel();
+    }
 }
 
 void ListPage::applyFilter(const PatientFilter &filter, const QString &title)

@@ -3,10 +3,12 @@
 #include "app/patients/pages/patient_page.h"
 #include "app/patients/registry/list_order.h"
 
+#include <memory>
 #include <span>
 
 class AppShell;
 class CNavigationCtrl;
+class CSLDataPatient;
 class CSLDataPhysician;
 class CSearchPanelCtrl;
 class CSmartGfxButtonCtrl;
@@ -37,6 +39,7 @@ private:
     void readPatientsIfChanged();
     void readWithBox(int (CPUIDFinder::*read)(const Progress &));
     void show(std::span<const std::size_t> positions);
+    void followCurrentPatient(bool isFiltered);
     /// Shows what the filter leaves, below a title; an empty title stands for the whole list.
     void applyFilter(const PatientFilter &filter, const QString &title);
     void setListTitle(const QString &title);
@@ -53,6 +56,7 @@ private:
     AppShell &m_shell;
     PatientMgrView &m_manager;
     CPUIDFinder m_registry;
+    std::shared_ptr<CSLDataPatient> m_leftOut; ///< was the current one until a search
     CSearchPanelCtrl *m_search;
     CSmartText *m_listTitle;
     CSmartGfxButtonCtrl *m_displayAll;

@@ -308,8 +308,7 @@ void CKestoBaseData::takeStoredEvent(const Event &event)
         m_events.insert(same.end(), event);
 }
 
-/// Older files do not tell: there the patient's last analysis stands for that of each night, unless a person
-/// alone has scored it.
+/// Older files do not tell: there the patient's last analysis stands for that of each night.
 void CKestoBaseData::takeDetection(const QString &stored)
 {
     if (!stored.isEmpty()) {
@@ -317,12 +316,16 @@ void CKestoBaseData::takeDetection(const QString &stored)
             m_detection.emplace().setFromLines(stored);
         return;
     }
-    const bool isByHand = std::ranges::any_of(m_events, &Event::IsManualOrAlgo) &&
-                          std::ranges::none_of(m_events, &Event::IsAlgo);
     AlgoAdvParameters last;
-    if (isByHand || !last.LoadFromFile(GetAlgoFileName()))
+    if (!last.LoadFromFile(GetAlgoFileName()))
         return;
-    // It may have been another night's: only the signal tells that there are no desaturations.
+    // It may have been another night's. Where a person alone has scored, nobody else may have looked for
+    // apnoeas and hypopnoeas, and only the signal tells that there are no desaturations.
+    if (std::ranges::any_of(m_events, &Event::IsManualOrAlgo) &&
+        std::ranges::none_of(m_events, &Event::IsAlgo)) {
+        last.setAPNDetector(0);
+        last.setHYPDetector(0);
+    }
     const ChannelSpec *saturation = channel(ChannelSpec::GetSPOCH_Name());
     if (saturation && std::ranges::none_of(m_events, &Event::IsDesaturation) &&
         !findDesaturations(*saturation, last.getDesatValue()).empty())

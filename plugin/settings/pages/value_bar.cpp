@@ -61,10 +61,13 @@ protected:
             setSliderPosition(draggedTo(event->pos().x()));
     }
 
-    void mouseReleaseEvent(QMouseEvent *) override
+    void mouseReleaseEvent(QMouseEvent *) override { letGo(); }
+
+    /// A box that opens keeps the release to itself: the arrow would go on behind it.
+    void focusOutEvent(QFocusEvent *event) override
     {
-        setRepeatAction(SliderNoAction);
-        setSliderDown(false);
+        letGo();
+        QAbstractSlider::focusOutEvent(event);
     }
 
     void keyPressEvent(QKeyEvent *event) override
@@ -117,6 +120,11 @@ protected:
 private:
     static constexpr int arrow = 20, thumbRadius = 7, start = arrow + thumbRadius;
 
+    void letGo()
+    {
+        setRepeatAction(SliderNoAction);
+        setSliderDown(false);
+    }
     int span() const { return width() - 2 * start; }
     int draggedTo(int x) const
     {

@@ -94,8 +94,7 @@ const ValueRow &rowOf(Value value)
 
 SettingsEdit::SettingsEdit(const Settings &edited, const Settings &defaults, const CDeviceSDcard *card)
     : m_record(edited), m_defaults(defaults), m_pressureStep(profileStep(fineStep)),
-      m_firstModeWord(edited.GetModeAutoCPAP()),
-      m_automaticWord(m_firstModeWord != 0 ? m_firstModeWord : edited.GetAutoCPAPMemory()),
+      m_firstModeWord(edited.GetModeAutoCPAP()), m_automaticWord(edited.GetAutoCPAPMemory()),
       m_lastFrequency(frequencies.lowest), m_cameWithComfortDuringRamp(hasComfortDuringRamp())
 {
     if (card)
@@ -128,10 +127,8 @@ void SettingsEdit::takeAdvanced(const Settings &advanced)
     static_cast<AlgorithmParameters &>(m_record) = advanced;
     m_record.SetPresMaxCmdPause(apnoeaLimit);
     m_record.SetPourcentDimAmpPause(advanced.GetPourcentDimAmpPause());
-    if (m_record.GetModeAutoCPAP() != 0 && advanced.GetModeAutoCPAP() != 0) {
-        m_automaticWord = advanced.GetModeAutoCPAP();
-        m_record.SetModeAutoCPAP(m_automaticWord, false);
-    }
+    if (m_record.GetModeAutoCPAP() != 0 && advanced.GetModeAutoCPAP() != 0)
+        m_record.SetModeAutoCPAP(advanced.GetModeAutoCPAP(), false);
 }
 
 int SettingsEdit::stored(Value value) const
@@ -307,6 +304,8 @@ void SettingsEdit::setMode(Mode wanted)
 {
     if (wanted == mode())
         return;
+    if (mode() == Mode::Automatic)
+        m_automaticWord = m_record.GetModeAutoCPAP();
     if (m_record.IsBilevel() && wanted == Mode::Bpap)
         m_record.SetPairoModeBilevel();
     else if (m_record.IsBilevel() && wanted == Mode::Cpap)

@@ -92,6 +92,8 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
     const FileStamp list = FileStamp::of(root + "/puidlist.kv0");
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3 PAT1 PAT2") << "all again, by last name";
+    EXPECT_EQ(shell.identity.puid, "PAT1") << "whoever only looked somebody up still has his patient";
+    EXPECT_EQ(shell.identityRecord, shell.document().patient());
     EXPECT_EQ(FileStamp::of(root + "/puidlist.kv0"), list) << "it was in order";
     click("title1");
     EXPECT_EQ(listed(), "PAT2 PAT1 PAT3");

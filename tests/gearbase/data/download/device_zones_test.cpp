@@ -218,7 +218,7 @@ TEST_F(ScoredNight, DamagedFileIsKept)
     EXPECT_EQ(readWholeFile(file + ".bad2"), foreign.bytes());
 }
 
-TEST_F(ScoredNight, AnOlderFileGoesByThePatientsLastAnalysisUnlessItWasScoredByHand)
+TEST_F(ScoredNight, AnOlderFileGoesByThePatientsLastAnalysis)
 {
     AlgoAdvParameters last;
     last.setDesatValue(5);
@@ -231,8 +231,9 @@ TEST_F(ScoredNight, AnOlderFileGoesByThePatientsLastAnalysisUnlessItWasScoredByH
         event.Serialize(older);
         writeWholeFile(path + "/P1_KV_20240305.evts", older.bytes());
         const auto recording = open(true, false);
-        ASSERT_EQ(recording->detection().has_value(), origin != manual);
-        EXPECT_EQ(recording->detection().value_or(last).getDesatValue(), 5);
+        ASSERT_TRUE(recording->detection());
+        EXPECT_EQ(recording->detection()->getDesatValue(), 5);
+        EXPECT_EQ(recording->detection()->getAPNDetector() != 0, origin != manual);
         EXPECT_EQ(recording->GetAllEvents().size(), 2U);
     }
 }

@@ -178,6 +178,22 @@ TEST_F(SettingsDialog, AThumbThatWentTooFarAndCameBackHasChangedNothing)
     EXPECT_TRUE(isSame(advanced.GetNewSettings(), record));
 }
 
+TEST_F(SettingsDialog, AHeldArrowIsLetGoWhenABoxOpens)
+{
+    CKestoDlgSet dialog(prescribed(DeviceType::Bilevel2720), Settings(DeviceType::Bilevel2720), nullptr);
+    activate(dialog);
+    auto &track = part<QAbstractSlider>(part(dialog, "epap"), "track");
+    const QPoint arrow = track.mapTo(&dialog, QPoint(track.width() - 5, track.height() / 2));
+    QTest::mousePress(dialog.windowHandle(), Qt::LeftButton, {}, arrow);
+    QDialog box(&dialog);
+    box.open();
+    activate(box);
+    QTest::mouseRelease(dialog.windowHandle(), Qt::LeftButton, {}, arrow); // which the box keeps from the bar
+    const Settings before = dialog.GetNewSettings();
+    QTest::qWait(800);
+    EXPECT_TRUE(isSame(dialog.GetNewSettings(), before)) << "it went on raising the pressure";
+}
+
 TEST_F(SettingsDialog, ARiseThatOutlastsTheInspirationBlocksOkAndReturn)
 {
     Settings record = prescribed(DeviceType::Bilevel2720);
