@@ -13,6 +13,7 @@
 #include <QScreen>
 #include <QTabWidget>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include <algorithm>
 
@@ -78,9 +79,21 @@ void CQDVDialog::setVisible(bool visible)
         keepButtonsOnScreen();
         // Qt would give a dialog without a size of its own no more than two thirds of the screen.
         resize((hasOwnSize ? size() : sizeHint()).boundedTo(roomFor(*this)));
+        m_neededSize = size();
     }
     QDialog::setVisible(visible);
+    if (visible) {
+        regainSize();
+        connect(windowHandle(), &QWindow::screenChanged, this, &CQDVDialog::regainSize,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    }
     setAttribute(Qt::WA_Resized, hasOwnSize); // its content may need another size the next time
+}
+
+/// Qt may make a dialog on the first screen: on its way to one of another scale factor it shrinks.
+void CQDVDialog::regainSize()
+{
+    resize(size().expandedTo(m_neededSize));
 }
 
 void CQDVDialog::keepButtonsOnScreen()

@@ -44,11 +44,13 @@ protected:
     void moveEvent(QMoveEvent *event) override;
 
 private:
+    void regainSize();
     void keepButtonsOnScreen();
     void returnToScreen();
 
     QPushButton *m_okButton = nullptr;
     QPointer<ScrolledContent> m_content; ///< since the first show
+    QSize m_neededSize;                  ///< when it was shown last
     QTimer m_settling;                   ///< runs while the window manager may still change the place
 };
 
