@@ -118,14 +118,11 @@ void CSLDataPatient::store()
     serialize(archive, &companion);
     PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
     PendingFile newCompanion(companionPath, companion.bytes());
-    const auto replaceNobody = [&] { // the disk can have taken so long that somebody else was made there
-        if (m_missing && QFileInfo::exists(path))
-            throw denied(path);
-    };
-    replaceNobody();
+    if (m_missing) // the disk can have taken so long that somebody else was made there
+        newRecord.commitNew();
     newCompanion.commit();
-    replaceNobody();
-    newRecord.commit();
+    if (!m_missing)
+        newRecord.commit();
     m_missing = false;
     m_wasOnDisk = true;
     if (m_folder == 0)

@@ -1,5 +1,6 @@
 #include "common/foundation/files/stored_file.h"
 
+#include "common/foundation/files/pending_file.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
@@ -41,6 +42,18 @@ TEST(StoredFile, IsOnTheDiskUnderItsName)
         EXPECT_THROW(writeWholeFile(home.file("a"), "newest"), FileError);
     }
     EXPECT_EQ(readWholeFile(home.file("a")), "newer");
+}
+
+TEST(StoredFile, ANewOneReplacesNone)
+{
+    const TestHome home;
+    {
+        PendingFile slow(home.file("a"), "slow");
+        PendingFile(home.file("a"), "fast").commitNew();
+        EXPECT_THROW(slow.commitNew(), FileError);
+    }
+    EXPECT_EQ(readWholeFile(home.file("a")), "fast");
+    EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a"));
 }
 
 TEST(StoredFile, IsMissingOnlyWhenTheSystemSaysSo)
