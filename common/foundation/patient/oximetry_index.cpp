@@ -162,6 +162,11 @@ void COxChanProperties::Serialize(Archive &archive)
         archive &block;
 }
 
+CSLDataOxyIndex::CSLDataOxyIndex() = default;
+CSLDataOxyIndex::CSLDataOxyIndex(const CSLDataOxyIndex &) = default;
+CSLDataOxyIndex &CSLDataOxyIndex::operator=(const CSLDataOxyIndex &) = default;
+CSLDataOxyIndex::~CSLDataOxyIndex() = default;
+
 bool CSLDataOxyIndex::AddData(const QString &date, const QString &time, const COxChanProperties &channel,
                               bool hasSpO2, bool hasCORDIX)
 {
@@ -295,4 +300,9 @@ bool CSLDataOxyIndex::Exists(const QString &path)
 {
     std::error_code error;
     return std::filesystem::status(path.toStdString(), error).type() != std::filesystem::file_type::not_found;
+}
+
+void CSLDataOxyIndex::Clear()
+{
+    m_index.clear();
 }

@@ -35,6 +35,12 @@ public:
     using Sets = std::map<QString, COxChanMapStruct>;              ///< by time text
     using Index = std::map<QString, Sets>;                         ///< by date text
 
+    // Not here: each file that sees a patient or a download would compile them anew.
+    CSLDataOxyIndex();
+    CSLDataOxyIndex(const CSLDataOxyIndex &);
+    CSLDataOxyIndex &operator=(const CSLDataOxyIndex &);
+    ~CSLDataOxyIndex();
+
     /// Stores one channel and marks its night; false when the channel was there and has been overwritten.
     bool AddData(const QString &date, const QString &time, const COxChanProperties &channel, bool hasSpO2,
                  bool hasCORDIX);
@@ -63,7 +69,7 @@ public:
 
     bool operator==(const CSLDataOxyIndex &other) const;
     /// Empties the recordings, not the nights.
-    void Clear() { m_index.clear(); }
+    void Clear();
     /// Reads or writes the nights in the companion of the archive's file, too.
     void Serialize(Archive &archive);
 

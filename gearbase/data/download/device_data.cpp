@@ -20,6 +20,11 @@ LoadedRecording &LoadedRecording::operator=(const LoadedRecording &other)
 LoadedRecording &LoadedRecording::operator=(LoadedRecording &&) noexcept = default;
 LoadedRecording::~LoadedRecording() = default;
 
+CKestoBaseData::CKestoBaseData() = default;
+CKestoBaseData::CKestoBaseData(const CKestoBaseData &) = default;
+CKestoBaseData &CKestoBaseData::operator=(const CKestoBaseData &) = default;
+CKestoBaseData::~CKestoBaseData() = default;
+
 int CKestoBaseData::GetRawData(QByteArray &out) const
 {
     out = m_rawData;

@@ -57,9 +57,11 @@ struct LoadedRecording {
 class CKestoBaseData : public CPPCData, protected LoadedRecording
 {
 public:
-    CKestoBaseData() = default;
-    CKestoBaseData(const CKestoBaseData &) = default;
-    virtual CKestoBaseData &operator=(const CKestoBaseData &) = default;
+    // Not here: each file that sees a download would compile them anew.
+    CKestoBaseData();
+    CKestoBaseData(const CKestoBaseData &);
+    virtual CKestoBaseData &operator=(const CKestoBaseData &);
+    ~CKestoBaseData() override;
 
     // Identity and counters
     void GetInfosPat(QByteArray &out) const override { out = m_patientBlock; }
@@ -180,10 +182,10 @@ public:
     void DisplaySessionOverlapProblem() const;
 
     // Stacks
-    void AddInfoToStack(const CKestoDeviceInfo &entry) { m_infos.Add(entry); }
-    void AddErrorToStack(const CKestoDeviceError &entry) { m_errors.Add(entry); }
-    void AddHHErrorToStack(const CKestoDeviceHHError &entry) { m_humidifierErrors.Add(entry); }
-    void AddAccessoriesErrorStack(const CDeviceAccessoriesError &entry) { m_accessoryErrors.Add(entry); }
+    void AddInfoToStack(const CKestoDeviceInfo &entry);
+    void AddErrorToStack(const CKestoDeviceError &entry);
+    void AddHHErrorToStack(const CKestoDeviceHHError &entry);
+    void AddAccessoriesErrorStack(const CDeviceAccessoriesError &entry);
     /// From answers of a device. False when the answer is too short; the entries that fit are added.
     bool SetInfosErrorsFromBuffer(const QByteArray &answer);
     bool SetHHErrorsFromBuffer(const QByteArray &answer);

@@ -65,6 +65,26 @@ unsigned counterAt(const std::vector<unsigned> &counters, unsigned index)
 
 } // namespace
 
+void CKestoBaseData::AddInfoToStack(const CKestoDeviceInfo &entry)
+{
+    m_infos.Add(entry);
+}
+
+void CKestoBaseData::AddErrorToStack(const CKestoDeviceError &entry)
+{
+    m_errors.Add(entry);
+}
+
+void CKestoBaseData::AddHHErrorToStack(const CKestoDeviceHHError &entry)
+{
+    m_humidifierErrors.Add(entry);
+}
+
+void CKestoBaseData::AddAccessoriesErrorStack(const CDeviceAccessoriesError &entry)
+{
+    m_accessoryErrors.Add(entry);
+}
+
 bool CKestoBaseData::SetInfosErrorsFromBuffer(const QByteArray &answer)
 {
     return addFromAnswer<CKestoDeviceInfo>(answer, 0, [this](const auto &entry) { AddInfoToStack(entry); }) &&

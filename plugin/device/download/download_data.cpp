@@ -47,6 +47,11 @@ const CKestoAutoSettings *lastingSettingsOf(const CKestoBaseSession &session)
 
 } // namespace
 
+CKestoAutoData::CKestoAutoData() = default;
+CKestoAutoData::CKestoAutoData(const CKestoAutoData &) = default;
+CKestoAutoData &CKestoAutoData::operator=(const CKestoAutoData &) = default;
+CKestoAutoData::~CKestoAutoData() = default;
+
 CKestoAutoData &CKestoAutoData::operator=(const CKestoBaseData &other)
 {
     return *this = dynamic_cast<const CKestoAutoData &>(other);

@@ -21,9 +21,10 @@ struct EVENT_DATA;
 class CKestoAutoData : public CKestoBaseData
 {
 public:
-    CKestoAutoData() = default;
-    CKestoAutoData(const CKestoAutoData &) = default;
-    CKestoAutoData &operator=(const CKestoAutoData &) = default;
+    CKestoAutoData();
+    CKestoAutoData(const CKestoAutoData &);
+    CKestoAutoData &operator=(const CKestoAutoData &);
+    ~CKestoAutoData() override;
     CKestoAutoData &operator=(const CKestoBaseData &other) override;
 
     /// Stores the type here and in both settings records, which keep their values.
