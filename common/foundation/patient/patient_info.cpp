@@ -33,19 +33,23 @@ auto details(Info &i)
                       &i.other.phone,     &i.other.cellPhone, &i.email};
 }
 
-bool sameText(const QString *a, const QString *b)
+/// Takes over the texts that differ in case alone.
+template <typename Texts, typename ConstTexts>
+void takeCase(const Texts &texts, const ConstTexts &from)
 {
-    return a->compare(*b, Qt::CaseInsensitive) == 0;
+    for (std::size_t i = 0; i < texts.size(); ++i)
+        if (texts[i]->compare(*from[i], Qt::CaseInsensitive) == 0)
+            *texts[i] = *from[i];
 }
 
 } // namespace
 
 bool CSLDataPatientInfo::operator==(const CSLDataPatientInfo &other) const
 {
-    return std::ranges::equal(names(*this), names(other), sameText) &&
-           std::ranges::equal(details(*this), details(other), sameText) && birthDate == other.birthDate &&
-           secondDate == other.secondDate && sex == other.sex && maritalStatus == other.maritalStatus &&
-           height == other.height && weight == other.weight;
+    PatientEntries entries = other;
+    takeCase(names(entries), names(*this));
+    takeCase(details(entries), details(*this));
+    return entries == *this; // member by member: none can be forgotten here
 }
 
 bool CSLDataPatientInfo::GetBMI(double &value) const

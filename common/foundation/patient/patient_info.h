@@ -11,12 +11,12 @@ enum class Sex : std::int32_t { NotGiven = 0, Male = 1, Female = 2 };
 
 struct PostalAddress {
     QString line1, line2, postcode, town, state, country, phone, cellPhone;
+
+    bool operator==(const PostalAddress &) const = default;
 };
 
-/// Who a patient is: names, birth date, addresses, insurance numbers, measures and notes.
-class CSLDataPatientInfo
-{
-public:
+/// What is entered about a patient, but for the notes.
+struct PatientEntries {
     QString firstName, middleName, lastName, maidenName;
     CMyOleDateTime birthDate = CMyOleDateTime::null();
     Sex sex = Sex::NotGiven;
@@ -29,6 +29,14 @@ public:
     std::int32_t height = 0; ///< cm, 0 not given
     std::int32_t weight = 0; ///< kg, 0 not given
     CMyOleDateTime secondDate = CMyOleDateTime::null();
+
+    bool operator==(const PatientEntries &) const = default;
+};
+
+/// Who a patient is: names, birth date, addresses, insurance numbers, measures and notes.
+class CSLDataPatientInfo : public PatientEntries
+{
+public:
     QString techNotes, freeNotes;
     QString oxyNotes; ///< HD notes, conclusion and analyst's notes, joined by "$*$"
 
