@@ -8,27 +8,18 @@
 #include <QThread>
 #include <QUrl>
 
-#include <algorithm>
 #include <utility>
-
-namespace
-{
-
-/// Whatever else is told is a warning.
-Txt titleOf(const QString &message)
-{
-    constexpr Txt successes[] = {Txt::OperationDone, Txt::ProgrammingChangeOfSettingsDone,
-                                 Txt::BlowerWritten};
-    const auto isMessage = [&](Txt success) { return message == text(success); };
-    return std::ranges::any_of(successes, isMessage) ? Txt::Successful : Txt::Warning;
-}
-
-} // namespace
 
 void BoxNotifier::tell(const QString &message)
 {
     if (!message.isEmpty() && !postpone([message] { current().tell(message); }))
-        MsgDlg(boxOwner()).DoModal(titleOf(message), message, {}, {});
+        MsgDlg(boxOwner()).DoModal(Txt::Warning, message, {}, {});
+}
+
+void BoxNotifier::confirm(const QString &message)
+{
+    if (!postpone([message] { current().confirm(message); }))
+        MsgDlg(boxOwner()).DoModal(Txt::Successful, message, {}, {});
 }
 
 void BoxNotifier::tell(const std::vector<CError> &errors)

@@ -12,6 +12,7 @@ class BoxNotifier : public QObject, public Notifier
 {
 public:
     void tell(const QString &message) override;
+    void confirm(const QString &message) override;
     void tell(const std::vector<CError> &errors) override;
     void open(const QString &path) override;
 

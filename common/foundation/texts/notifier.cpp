@@ -1,12 +1,8 @@
 #include "common/foundation/texts/notifier.h"
 
-#include "common/foundation/texts/held_messages.h"
-
 #include <QTextStream>
 
-#include <functional>
 #include <mutex>
-#include <thread>
 #include <utility>
 
 namespace
@@ -27,54 +23,14 @@ public:
 
 std::mutex mutex;
 std::shared_ptr<Notifier> installed = std::make_shared<ConsoleNotifier>();
-int holds = 0;
-
-/// Serves while messages are held.
-class WaitingNotifier : public Notifier
-{
-public:
-    void tell(const QString &message) override
-    {
-        add({[message](Notifier &notifier) { notifier.tell(message); }, message});
-    }
-    void tell(const std::vector<CError> &errors) override
-    {
-        add({[errors](Notifier &notifier) { notifier.tell(errors); }, {}});
-    }
-    void open(const QString &path) override
-    {
-        add({[path](Notifier &notifier) { notifier.open(path); }, {}});
-    }
-
-    struct Message {
-        std::function<void(Notifier &)> tell;
-        QString text; ///< of a plain message
-        std::thread::id teller = std::this_thread::get_id();
-
-        bool isOwnText() const { return !text.isEmpty() && teller == std::this_thread::get_id(); }
-    };
-    std::vector<Message> messages; ///< under the mutex
-
-private:
-    void add(Message message)
-    {
-        {
-            const std::lock_guard lock(mutex);
-            if (holds > 0)
-                return messages.push_back(std::move(message));
-        }
-        message.tell(Notifier::current()); // another thread has asked for the notifier just before the end
-    }
-};
-
-WaitingNotifier waiting;
+Notifier *inFront = nullptr;
 
 } // namespace
 
 Notifier &Notifier::current()
 {
     const std::lock_guard lock(mutex);
-    return holds > 0 ? waiting : *installed;
+    return inFront ? *inFront : *installed;
 }
 
 void Notifier::install(std::shared_ptr<Notifier> notifier)
@@ -83,31 +39,8 @@ void Notifier::install(std::shared_ptr<Notifier> notifier)
     installed = notifier ? std::move(notifier) : std::make_shared<ConsoleNotifier>();
 }
 
-HeldMessages::HeldMessages()
+void Notifier::putInFront(Notifier *notifier)
 {
     const std::lock_guard lock(mutex);
-    ++holds;
-}
-
-HeldMessages::~HeldMessages()
-{
-    std::vector<WaitingNotifier::Message> messages;
-    {
-        const std::lock_guard lock(mutex);
-        if (--holds == 0)
-            messages.swap(waiting.messages);
-    }
-    for (const WaitingNotifier::Message &message : messages)
-        message.tell(Notifier::current());
-}
-
-QStringList HeldMessages::takeTexts()
-{
-    const std::lock_guard lock(mutex);
-    QStringList texts;
-    for (const WaitingNotifier::Message &message : waiting.messages)
-        if (message.isOwnText())
-            texts << message.text;
-    std::erase_if(waiting.messages, std::mem_fn(&WaitingNotifier::Message::isOwnText));
-    return texts;
+    inFront = notifier;
 }

@@ -350,6 +350,6 @@ void CKestoBaseData::ExportVUREvents() const
     QStringEncoder encode(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom);
     if (!CToolsFiles::saveByteArray(name + exportSuffix, encode(table)))
         return;
-    Notifier::current().tell(text(Txt::OperationDone));
+    Notifier::current().confirm(text(Txt::OperationDone));
     Notifier::current().open(m_sourcePath);
 }

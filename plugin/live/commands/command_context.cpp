@@ -180,6 +180,12 @@ void CommandContext::tell(const QString &message) const
     requireWindow();
 }
 
+void CommandContext::confirm(const QString &message) const
+{
+    Notifier::current().confirm(message);
+    requireWindow();
+}
+
 void CommandContext::tellFailure(Txt error)
 {
     const QString cause = errorText(error);

@@ -63,12 +63,13 @@ struct CommandContext {
     /// `opening`, to which Cancel goes back.
     bool confirmSettings(const CKestoAutoSettings &before, const CKestoAutoSettings &after,
                          const CKestoAutoSettings &opening) const;
-    /// A plain box.
+    /// A plain box: with a warning, or with what has succeeded.
     void tell(const QString &message) const;
+    void confirm(const QString &message) const;
     /// A failed exchange. Once a change has begun, the user is asked to check the device. What the device is
     /// owed when the program ends over the box is told at the next start.
     void tellFailure(Txt error);
-    void ShowOperationDone() const { tell(text(Txt::OperationDone)); }
+    void ShowOperationDone() const { confirm(text(Txt::OperationDone)); }
 };
 
 /// Not so when the device itself has reported what is wrong.

@@ -162,5 +162,5 @@ void OnProgrammedSettings(CommandContext &context)
         if (!editAgain(context, table, sets))
             return;
     context.hold.resume();
-    context.tell(text(Txt::ProgrammingChangeOfSettingsDone));
+    context.confirm(text(Txt::ProgrammingChangeOfSettingsDone));
 }

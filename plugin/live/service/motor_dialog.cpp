@@ -203,7 +203,7 @@ bool CKestoAutoDlgMotorParam::write()
         Clock::sleep(500ms);
     });
     read();
-    context().tell(text(Txt::BlowerWritten));
+    context().confirm(text(Txt::BlowerWritten));
     return true;
 }
 
