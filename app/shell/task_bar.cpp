@@ -70,15 +70,18 @@ struct ReportButton {
     const char *name;
     const char *picture;
     Txt tip;
+    std::vector<ReportCommand> tools = {}; ///< of a page, which stays open beside them; others act once
 };
 
 const ReportButton reports[] = {
-    {Synthesis, "synthesis", "report-statistics", Txt::StatisticalReport},
-    {Pressure, "pressure", "report-treatment", Txt::TreatmentEvolutionProfile},
-    {Waveforms, "waveforms", "report-waveforms", Txt::Waveforms},
-    {Flow, "flow", "report-flow", Txt::Flow},
-    {Oximetry, "oximetry", "report-oximetry", Txt::AccessHDSignals},
-    {GlobalInfo, "globalInfo", "report-information", Txt::GlobalInformation},
+    {Synthesis, "synthesis", "report-statistics", Txt::StatisticalReport, {Period, ReportSettings}},
+    {Pressure, "pressure", "report-treatment", Txt::TreatmentEvolutionProfile, {Period, ReportSettings}},
+    {Waveforms, "waveforms", "report-waveforms", Txt::Waveforms,
+     {Period, AddScreenCopy, ViewScreenCopies, PrintScreen}},
+    {Flow, "flow", "report-flow", Txt::Flow, {Period, AddScreenCopy, ViewScreenCopies, PrintScreen}},
+    {Oximetry, "oximetry", "report-oximetry", Txt::AccessHDSignals,
+     {Period, AddScreenCopy, ViewScreenCopies, PrintScreen, ReportSettings}},
+    {GlobalInfo, "globalInfo", "report-information", Txt::GlobalInformation, {Period}},
     {Print, "print", "print-report", Txt::AnalysisComplianceReport},
     {Upload, "upload", "upload", Txt::SendComplianceDataToTheDataServer},
     {PatientCard, "patientCard", "patient-card", Txt::PatientCard},
@@ -91,28 +94,15 @@ const ReportButton tools[] = {
     {ReportSettings, "reportSettings", "report-settings", Txt::Settings},
 };
 
-std::vector<ReportCommand> toolsOf(ReportCommand report)
+std::vector<ReportCommand> toolsOf(ReportCommand command)
 {
-    switch (report) {
-    case Synthesis:
-    case Pressure:
-        return {Period, ReportSettings};
-    case Waveforms:
-    case Flow:
-        return {Period, AddScreenCopy, ViewScreenCopies, PrintScreen};
-    case Oximetry:
-        return {Period, AddScreenCopy, ViewScreenCopies, PrintScreen, ReportSettings};
-    case GlobalInfo:
-        return {Period};
-    default:
-        return {};
-    }
+    const auto report = std::ranges::find(reports, command, &ReportButton::command);
+    return report != std::end(reports) ? report->tools : std::vector<ReportCommand>();
 }
 
-/// One that stays open beside the buttons; the others act once.
 bool staysOpen(ReportCommand command)
 {
-    return command <= GlobalInfo;
+    return !toolsOf(command).empty();
 }
 
 QLabel *groupLabel(QWidget *parent)

@@ -243,6 +243,7 @@ TEST_F(RunningProgram, ErasesAMemoryCardOnlyWhenItsDataAreFiled)
         const auto before = onCard();
         press("memoryCard");
         press("import");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return person.told.size() >= test.told.size(); }, patience));
         ASSERT_TRUE(restsAt(test.end));
         expectTold(test.told);
         EXPECT_EQ(onCard(), before);

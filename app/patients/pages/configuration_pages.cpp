@@ -39,20 +39,6 @@ QVBoxLayout *centredColumn(QWidget *page, const QString &title)
     return layout;
 }
 
-/// Empty for a number without a name.
-QString languageName(int id)
-{
-    static constexpr std::pair<int, Txt> names[] = {
-        {1028, Txt::EnglishCJK_2126}, {1029, Txt::Czech},     {1030, Txt::Danish},    {1031, Txt::German},
-        {1032, Txt::Greek},           {1033, Txt::EnglishUS}, {1034, Txt::Spanish},   {1035, Txt::Finnish},
-        {1036, Txt::French},          {1038, Txt::Hungarian}, {1040, Txt::Italian},   {1041, Txt::Japanese},
-        {1042, Txt::Korean},          {1043, Txt::Dutch},     {1044, Txt::Norwegian}, {1045, Txt::Polish},
-        {1049, Txt::Russian},         {1053, Txt::Swedish},   {1055, Txt::Turkish},   {2057, Txt::English},
-        {2070, Txt::Portuguese}};
-    const auto *found = std::ranges::find(names, id, &std::pair<int, Txt>::first);
-    return found == std::end(names) ? QString() : text(found->second);
-}
-
 /// Letters that no font here has would show as empty boxes.
 bool canShow(const QFontMetrics &font, const QString &name)
 {
@@ -149,7 +135,7 @@ LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *pa
 {
     shell.showIdentityBand(false, false);
     QVBoxLayout &column = *centredColumn(this, text(Txt::Language) + g_LabelSeparator +
-                                                   languageName(setting::language.stored()));
+                                                   InterfaceLanguage::name(setting::language.stored()));
 
     constexpr int columns = 3;
     auto *grid = new QGridLayout;
@@ -162,7 +148,7 @@ LanguagePage::LanguagePage(AppShell &shell, PatientMgrView &manager, QWidget *pa
                                            language.number >> 10, true, this);
         button->setObjectName(QString("language%1").arg(button->GetLangID()));
         if (!canShow(button->fontMetrics(), text(language.ownName)))
-            button->SetLabel(languageName(button->GetLangID()));
+            button->SetLabel(text(language.name));
         button->setEnabled(InterfaceLanguage::isAvailable(button->GetLangID()));
         button->show();
         grid->addWidget(button, i / columns, i % columns);

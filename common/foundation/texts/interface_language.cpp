@@ -15,17 +15,18 @@ std::atomic<quint16> inUse = InterfaceLanguage::English;
 using InterfaceLanguage::Language;
 
 constexpr Language languages[] = {
-    {InterfaceLanguage::English, "ENG", Txt::EnglishUK, "flag-english", QLocale::English, true},
-    {1036, "FRA", Txt::Francais, "flag-french", QLocale::French, true},
-    {1031, "DEU", Txt::Deutsch, "flag-german", QLocale::German, true},
-    {1040, "ITA", Txt::Italiano, "flag-italian", QLocale::Italian, true},
-    {1034, "ESP", Txt::Espanol, "flag-spanish", QLocale::Spanish, true},
-    {2070, "PTG", Txt::Portugues, "flag-portuguese", QLocale::Portuguese, true},
-    {InterfaceLanguage::Dutch, "NLD", Txt::Nederlands, "flag-dutch", QLocale::Dutch, true},
-    {1032, "ELL", Txt::Ellinika, "flag-greek", QLocale::Greek, true},
-    {InterfaceLanguage::Japanese, "JPN", Txt::Nihongo, "flag-japanese", QLocale::Japanese, true},
-    {1042, "KOR", Txt::Hangugo, "flag-korean", QLocale::Korean, false},
-    {1028, "ENG", Txt::EnglishCJK_2243, "flag-english-cjk", QLocale::English, false}};
+    {InterfaceLanguage::English, "ENG", Txt::EnglishUK, Txt::English, "flag-english", QLocale::English, true},
+    {1036, "FRA", Txt::Francais, Txt::French, "flag-french", QLocale::French, true},
+    {1031, "DEU", Txt::Deutsch, Txt::German, "flag-german", QLocale::German, true},
+    {1040, "ITA", Txt::Italiano, Txt::Italian, "flag-italian", QLocale::Italian, true},
+    {1034, "ESP", Txt::Espanol, Txt::Spanish, "flag-spanish", QLocale::Spanish, true},
+    {2070, "PTG", Txt::Portugues, Txt::Portuguese, "flag-portuguese", QLocale::Portuguese, true},
+    {InterfaceLanguage::Dutch, "NLD", Txt::Nederlands, Txt::Dutch, "flag-dutch", QLocale::Dutch, true},
+    {1032, "ELL", Txt::Ellinika, Txt::Greek, "flag-greek", QLocale::Greek, true},
+    {InterfaceLanguage::Japanese, "JPN", Txt::Nihongo, Txt::Japanese, "flag-japanese", QLocale::Japanese,
+     true},
+    {1042, "KOR", Txt::Hangugo, Txt::Korean, "flag-korean", QLocale::Korean, false},
+    {1028, "ENG", Txt::EnglishCJK_2243, Txt::EnglishCJK_2126, "flag-english-cjk", QLocale::English, false}};
 
 const Language &find(quint16 number)
 {
@@ -50,6 +51,11 @@ void translateQt(QLocale::Language language)
 std::span<const Language> InterfaceLanguage::all()
 {
     return languages;
+}
+
+QString InterfaceLanguage::name(quint16 language)
+{
+    return text(find(language).name);
 }
 
 QString InterfaceLanguage::letters(quint16 language)

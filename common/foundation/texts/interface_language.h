@@ -15,7 +15,7 @@ inline constexpr quint16 English = 2057, Dutch = 1043, Japanese = 1041;
 struct Language {
     quint16 number;
     const char *letters; ///< the three that name its files
-    Txt ownName;
+    Txt ownName, name; ///< in that language and in the one in use
     const char *flag; ///< its picture
     QLocale::Language locale;
     bool allowsUpload; ///< of data to the server
@@ -23,6 +23,8 @@ struct Language {
 /// In the order in which they are offered. What is none of them counts as the first, English.
 std::span<const Language> all();
 
+/// In the language in use.
+QString name(quint16 language);
 /// The three letters that name a language's files.
 QString letters(quint16 language);
 bool allowsUpload(quint16 language);

@@ -5,6 +5,7 @@
 #include "common/graphs/calendars/night_layout.h"
 #include "common/graphs/calendars/night_rows.h"
 
+class QInputEvent;
 class QScrollBar;
 
 /// A therapy period at a glance: a row for each night, with coloured blocks where the device was in use.

@@ -211,7 +211,6 @@ public:
     void SetMVODefault(const std::vector<int> &marks, int rate);
     void SetHRTArtefact(const std::vector<int> &marks, int rate);
     const MarkerTable &mveTable() const { return m_mve; }
-    const MarkerTable &mvoTable() const { return m_mvo; }
     const MarkerTable &heartArtefacts() const { return m_heartArtefacts; }
 
 private:

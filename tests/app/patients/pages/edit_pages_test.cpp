@@ -267,7 +267,9 @@ TEST_F(PatientEditing, LosesNothingWhenAFileCannotBeWritten)
     EXPECT_FALSE(QFile::exists(root + "/M1_KV"));
     ASSERT_TRUE(QDir(list).removeRecursively());
     {
-        const FullDisk disk(static_cast<rlim_t>(QFileInfo(root + "/D7_KV/D7.kv3").size()));
+        const auto sizeOf = [&](const char *file) { return QFileInfo(root + "/D7_KV/" + file).size(); };
+        ASSERT_NE(sizeOf("D7.kv1"), sizeOf("D7.kv3"));
+        const FullDisk disk(static_cast<rlim_t>(std::min(sizeOf("D7.kv1"), sizeOf("D7.kv3")))); // one fits
         save();
     }
     EXPECT_FALSE(QFile::exists(root + "/M1_KV")) << "its beginnings would keep the identifier";

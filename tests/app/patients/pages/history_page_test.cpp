@@ -3,6 +3,7 @@
 #include "common/controls/style/look.h"
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
+#include "tests/support/patience.h"
 
 #include <QComboBox>
 #include <QLabel>
@@ -129,7 +130,7 @@ TEST_F(History, TabReachesWhatStandsBeforeTheFirstField)
                                                   {Page::NewPatient, {"photo"}}};
     for (const auto &[page, names] : pages) {
         view.showPage(page);
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&view, patience));
         QStringList reached;
         for (int i = 0; i < 120; ++i) {
             reached << QApplication::focusWidget()->objectName();
