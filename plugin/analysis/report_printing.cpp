@@ -95,8 +95,11 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
     QString modelAndDates =
         QString(model.left(longestModelName) + days.front().Format(" %Y%m%d-") + days.back().Format("%Y%m%d"))
             .trimmed();
-    if (chosenByHand && m_analysis.patient()) // a temporary file has a name of its own
-        modelAndDates = withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates);
+    if (chosenByHand) {
+        const bool isBesideModels = exists(Txt::AnalysisComplianceReport, modelAndDates);
+        modelAndDates =
+            withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates, isBesideModels ? 2 : 1);
+    }
     const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
 
     Printed printed = write(Txt::AnalysisComplianceReport, modelAndDates, [&](CPDFDocument &document) {
@@ -127,7 +130,12 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
 
 Printed ReportPrinter::GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const
 {
-    return write(name, page.GetCurrentDateAndDuration(), [&](CPDFDocument &document) {
+    QString label = page.GetCurrentDateAndDuration();
+    if (label.endsWith('.')) // a duration ends in an abbreviation
+        label.chop(1);
+    if (exists(name, label)) // the same minutes, perhaps at another scale
+        label = withFreeNumber(name, label, 2);
+    return write(name, label, [&](CPDFDocument &document) {
         document.startPage(CPDFPageSize::landscape());
         page.ExportScreenViewPDF(document, document.options().ONLY_WF);
         return true;
@@ -210,17 +218,19 @@ QString ReportPrinter::pathFor(Txt name, const QString &label) const
     const CSLDataPatient *patient = m_analysis.patient();
     if (!patient)
         return temporaryPdfPath("Report");
-    QString stem = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + label;
-    if (stem.endsWith('.')) // a duration ends in an abbreviation
-        stem.chop(1);
+    const QString stem = patient->GetPUID() + " - " + text(name).trimmed() + ' ' + label;
     return safeChild(patient->folder(), asFileName(stem + pdfSuffix)).value_or(QString());
 }
 
-QString ReportPrinter::withFreeNumber(Txt name, const QString &label) const
+bool ReportPrinter::exists(Txt name, const QString &label) const
 {
-    int number = 2;
+    return m_analysis.patient() && QFile::exists(pathFor(name, label)); // each temporary file is a new one
+}
+
+QString ReportPrinter::withFreeNumber(Txt name, const QString &label, int number) const
+{
     const auto numbered = [&] { return label + " (" + QString::number(number) + ')'; };
-    while (QFile::exists(pathFor(name, numbered())))
+    while (exists(name, numbered()))
         ++number;
     return numbered();
 }

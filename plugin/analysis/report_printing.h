@@ -26,17 +26,20 @@ public:
     ReportPrinter(PeriodAnalysis &analysis, Pages pages, quint16 language);
 
     /// The composed report, and beside it the sessions and the synthesis as text files. The name of the
-    /// report's model is part of theirs. Items chosen by hand are another report, which never replaces one.
+    /// report's model is part of theirs. Items chosen by hand are another report: a number in its name keeps
+    /// each from replacing the other.
     Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {}, const QString &model = {},
                     bool chosenByHand = false) const;
-    /// What the page shows now.
+    /// What the page shows now, beside what it showed before.
     Printed GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const;
 
 private:
     /// `draw` answers as GoOn does.
     Printed write(Txt name, const QString &label, const std::function<bool(CPDFDocument &)> &draw) const;
     QString pathFor(Txt name, const QString &label) const;
-    QString withFreeNumber(Txt name, const QString &label) const;
+    bool exists(Txt name, const QString &label) const;
+    /// The first that is free from this number on.
+    QString withFreeNumber(Txt name, const QString &label, int number) const;
     void setMarginTexts(CPDFDocument &document) const;
     void printItem(CPDFDocument &document, double &y, const PrintItem &item) const;
     QString synthesisText() const;

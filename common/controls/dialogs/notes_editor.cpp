@@ -112,7 +112,16 @@ void CDlgComments::insertDate()
     constexpr Txt days[] = {Txt::Su, Txt::Mo, Txt::Tu, Txt::We, Txt::Th, Txt::Fr, Txt::Sa};
     const CMyOleDateTime now = Clock::now();
     auto *edit = m_pages->currentWidget()->findChild<QPlainTextEdit *>();
-    edit->insertPlainText(text(days[now.GetDayOfWeek() - 1]) + ' ' + now.Format(text(Txt::DatePattern)));
+    QString date = text(days[now.GetDayOfWeek() - 1]) + ' ' + now.Format(text(Txt::DatePattern));
+    // Apart from the words between which it comes.
+    const QTextCursor cursor = edit->textCursor();
+    const QChar before = edit->document()->characterAt(cursor.selectionStart() - 1),
+                after = edit->document()->characterAt(cursor.selectionEnd());
+    if (!before.isNull() && !before.isSpace())
+        date.prepend(' ');
+    if (after.isLetterOrNumber())
+        date.append(' ');
+    edit->insertPlainText(date);
     edit->setFocus();
 }
 

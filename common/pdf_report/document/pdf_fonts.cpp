@@ -53,8 +53,10 @@ void replaceUnicodeTable(PdfObject font)
     QString content = "/CIDInit /ProcSet findresource begin 12 dict begin begincmap\n"
                       "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
                       "/CMapName /Adobe-Identity-UCS def /CMapType 2 def\n"
-                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
-    // The codes of a range may differ in their last byte only.
+                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n"
+                      "1 beginbfrange <0000> <FFFF> <0000> endbfrange\n";
+    // That range is for the converters of archives, which go by the first one alone. Strictly, the codes of a
+    // range may differ in their last byte only: for all other readers these ranges hold.
     for (uint high = 0; high <= 0xFF; ++high)
         if (!QChar::isSurrogate(high << 8))
             content +=

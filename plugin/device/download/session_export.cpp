@@ -8,7 +8,6 @@
 #include <QDate>
 #include <QLocale>
 #include <QRegularExpression>
-#include <QTime>
 
 #include <algorithm>
 #include <vector>
@@ -25,27 +24,34 @@ struct Column {
     QString (*value)(const Session &);
 };
 
-/// In the form of the computer, but always with the whole year.
+// So that a spreadsheet on the same computer takes each cell for what it is, dates and decimal marks have the
+// computer's form. Times read alike everywhere.
+
+/// Always with the whole year.
 QString date(const CKestoBaseSession &session)
 {
     static const QRegularExpression year("y+");
     const CMyOleDateTime::Fields f = session.GetDateTime().fields();
-    const QLocale locale = QLocale::system();
+    const QLocale locale;
     return f.year < 0 ? text(Txt::InvalidDateTime)
                       : locale.toString(QDate(f.year, f.month, f.day),
                                         locale.dateFormat(QLocale::ShortFormat).replace(year, "yyyy"));
 }
 
-/// In the form of the computer, but always with the seconds, written as the minutes are.
 QString timeOfDay(const CKestoBaseSession &session)
 {
-    static const QRegularExpression minutes("([^'\\w]?)(m+)(?!.*s)");
-    const CMyOleDateTime::Fields f = session.GetDateTime().fields();
-    const QLocale locale = QLocale::system();
-    return f.year < 0
-               ? text(Txt::InvalidDateTime)
-               : locale.toString(QTime(f.hour, f.minute, f.second),
-                                 locale.timeFormat(QLocale::ShortFormat).replace(minutes, "\\1\\2\\1ss"));
+    return session.GetDateTime().Format("%H:%M:%S");
+}
+
+/// Of a number written with a point.
+QString withOwnDecimalMark(QString number)
+{
+    return number.replace('.', QLocale().decimalPoint());
+}
+
+QString decimal(double value, int decimals)
+{
+    return withOwnDecimalMark(QString::number(value, 'f', decimals));
 }
 
 QString usage(const CKestoBaseSession &session)
@@ -70,7 +76,7 @@ QString pressure(const CKestoAutoSession &session, bool ofAutoMode, int value)
     const bool isAuto = session.GetSettings().GetModeAutoCPAP() != 0;
     if (isAuto != ofAutoMode)
         return isAuto ? QStringLiteral("- ") : QStringLiteral("-");
-    return session.GetSettings().FormatPressure(value, false) + ' ';
+    return withOwnDecimalMark(session.GetSettings().FormatPressure(value, false)) + ' ';
 }
 
 constexpr Column<CKestoAutoSession> autoColumns[] = {
@@ -80,10 +86,8 @@ constexpr Column<CKestoAutoSession> autoColumns[] = {
     {Txt::TotalUsageTime, [](const auto &s) { return usage(s); }},
     {Txt::MaskDisconnected, [](const auto &s) { return number(s.GetTempsEnInfo01()); }},
     {Txt::TimeInRamp, [](const auto &s) { return minutesAsTime(s.GetTimeInRampe()); }},
-    {Txt::AveragePressure,
-     [](const auto &s) { return QString::number(s.GetPressionmoyenneSeance() / 10.0, 'f', 1); }},
-    {Txt::AverageLeaks,
-     [](const auto &s) { return QString::number(s.GetFuitemoyenneSeance() / 100.0, 'f', 2); }},
+    {Txt::AveragePressure, [](const auto &s) { return decimal(s.GetPressionmoyenneSeance() / 10.0, 1); }},
+    {Txt::AverageLeaks, [](const auto &s) { return decimal(s.GetFuitemoyenneSeance() / 100.0, 2); }},
     {Txt::OBSAPN, [](const auto &s) { return number(s.GetNombrePauseSncObs()); }},
     {Txt::CNTAPN, [](const auto &s) { return number(s.GetNombrePauseSncCent()); }},
     {Txt::OBSHYP, [](const auto &s) { return number(s.GetNombreHypopneeSncObs()); }},
@@ -103,7 +107,7 @@ constexpr Column<CKestoAutoSession> autoColumns[] = {
                     : formatText(QStringLiteral("%dmin"), s.GetRampDuration());
      }},
     {Txt::MaxRampTime, [](const auto &s) { return formatText(QStringLiteral("%dmin"), s.GetMaxRampTime()); }},
-    {Txt::RampPressure, [](const auto &s) { return QString::number(s.GetConfortPressure() / 10.0, 'f', 1); }},
+    {Txt::RampPressure, [](const auto &s) { return decimal(s.GetConfortPressure() / 10.0, 1); }},
     {Txt::HcPlus, [](const auto &s) { return s.GetSettings().GetHCPlusString(); }},
 };
 

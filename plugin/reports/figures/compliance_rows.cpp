@@ -155,21 +155,24 @@ ReportRow analysisPeriod(const PeriodAnalysis &analysis)
                        (last - first).GetDays() + 1, text(Txt::Days), dateText(first), dateText(last))};
 }
 
+Figure percentOverLimitLeak(const PeriodAnalysis &analysis)
+{
+    return analysis.excludesOverLimitLeak() ? std::nullopt : shareOverLimitLeak(analysis.period());
+}
+
 ReportRow GetIAHDuringOverTimeOverLimitLeak(const PeriodAnalysis &analysis)
 {
     Figure index;
-    if (analysis.hasMinutes()) // those of the index beside it, of which this is a part
+    if (analysis.hasMinutes() && !analysis.excludesOverLimitLeak())
+        // The hours of the index beside it, of which this is a part.
         index = analysis.period().Get_AH_OVLK() * 60.0 / analysis.period().Get_Current_Index_Denominator();
-    return {text(Txt::AHIOverLimitLeak),
-            analysis.excludesOverLimitLeak() ? QString() : GetEvtsPerHourString(index)};
+    return {text(Txt::AHIOverLimitLeak), GetEvtsPerHourString(index)};
 }
 
 ReportRow timeOverLimitLeak(const PeriodAnalysis &analysis)
 {
     const QString caption = text(Txt::OfTimeOverTheLimitLeak);
-    if (analysis.excludesOverLimitLeak())
-        return {caption, {}};
-    const Figure share = shareOverLimitLeak(analysis.period());
+    const Figure share = percentOverLimitLeak(analysis);
     if (!share)
         return {caption, g_NoValueText};
     const unsigned minutesPerDay =

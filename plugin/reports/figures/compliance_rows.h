@@ -22,8 +22,9 @@ ReportRow GetMaxUtilisationDuration(const PeriodAnalysis &analysis);
 /// The selected days and their dates; there must be one.
 ReportRow analysisPeriod(const PeriodAnalysis &analysis);
 
-// About the time over the limit leak; the value is empty when that time is excluded.
+// About the time over the limit leak: no value when that time is excluded.
 
+Figure percentOverLimitLeak(const PeriodAnalysis &analysis);
 ReportRow GetIAHDuringOverTimeOverLimitLeak(const PeriodAnalysis &analysis);
 ReportRow timeOverLimitLeak(const PeriodAnalysis &analysis);
 

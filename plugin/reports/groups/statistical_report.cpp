@@ -181,10 +181,10 @@ void AddUnintentionalLeaksGroup(ReportWriter &writer, const PeriodAnalysis &anal
     if (!analysis.isBilevel()) {
         // One caption in two rows, so that the graph has room beside them.
         const CTextBox item = reportStyle::item();
+        const QString share = numberText(percentOverLimitLeak(analysis), 1, "%");
         writer.content().AddItemToGroup(group, {text(Txt::OfTimeOver), blank, item, item});
-        const QString share = numberText(shareOverLimitLeak(analysis.period()), 1, "%");
-        writer.addRow(group, text(Txt::TheLimitLeak), analysis.excludesOverLimitLeak() ? QString() : share,
-                      item);
+        writer.content().AddItemToGroup(group, {text(Txt::TheLimitLeak), share, item, item});
+        writer.addSummaryLine(text(Txt::OfTimeOverTheLimitLeak), share);
     }
     if (const auto *period = byPressure(analysis))
         UpdateAnchoredLeaksGraph(writer, group, period->GetAvLeakPressPerPressArray(),

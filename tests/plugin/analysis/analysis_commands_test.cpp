@@ -278,9 +278,10 @@ TEST_F(Analysis, PrintsTheSelectedNightsWithTwoTextFiles)
     const std::vector<PrintItem> items{{Item::Statistics, june(6), june(7)}};
     const QString ofModel =
         patient->folder() + "/P1 - Analysis Compliance Report For me_you 20220606-20220607";
-    EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you").path, ofModel + ".pdf");
-    for (const char *number : {" (2)", " (3)"})
-        EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you", true).path, ofModel + number + ".pdf");
+    for (const auto &[number, chosenByHand] :
+         {std::pair{" (1)", true}, {"", false}, {" (2)", true}, {" (3)", true}, {"", false}})
+        EXPECT_EQ(view.printer().MakePDF(items, {}, "For me/you", chosenByHand).path,
+                  ofModel + number + ".pdf");
     EXPECT_TRUE(QFile::exists(ofModel + " (2)_syn.txt"));
 }
 
@@ -350,12 +351,13 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
     EXPECT_EQ(calendar().GetSelectedCount(), 3);
     EXPECT_EQ(nightUnderCursor(), 2);
 
-    const BoxScript user({"cancel", "ok"});
+    const BoxScript user({"cancel", "ok", "ok"});
     view.runReport(ReportCommand::PrintScreen);
     emit shownPage().printRequested();
-    EXPECT_EQ(notifier->opened(),
-              std::vector{patient->folder() + "/P1 - Flow wave " +
-                          shownPage().GetCurrentDateAndDuration().replace("min.", "min.pdf")});
+    emit shownPage().printRequested();
+    const QString stem =
+        patient->folder() + "/P1 - Flow wave " + shownPage().GetCurrentDateAndDuration().chopped(1);
+    EXPECT_EQ(notifier->opened(), (std::vector{stem + ".pdf", stem + " (2).pdf"}));
 }
 
 TEST_F(Analysis, ALowWindowScrollsToCurvesThatCanBeRead)

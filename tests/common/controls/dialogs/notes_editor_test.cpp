@@ -47,9 +47,21 @@ TEST(NotesEditor, EditedNotesKeepTheirPlaces)
 TEST(NotesEditor, InsertsTheDate)
 {
     Clock::set(CMyOleDateTime(2023, 3, 5, 10, 0, 0));
-    CDlgComments dialog({"", "", ""}, false);
-    dialog.findChild<QPushButton *>("insertDate")->click();
-    EXPECT_EQ(dialog.GetNotes().free, "Su 05/03/2023");
+    const struct {
+        const char *before;
+        QTextCursor::MoveOperation cursor;
+        const char *after;
+    } cases[] = {{"", QTextCursor::End, "Su 05/03/2023"},
+                 {"Seen.", QTextCursor::End, "Seen. Su 05/03/2023"},
+                 {"Seen ", QTextCursor::End, "Seen Su 05/03/2023"},
+                 {"Seen\r\n", QTextCursor::End, "Seen\r\nSu 05/03/2023"},
+                 {"Seen", QTextCursor::Start, "Su 05/03/2023 Seen"}};
+    for (const auto &[before, cursor, after] : cases) {
+        CDlgComments dialog({before, "", ""}, false);
+        dialog.findChild<QPlainTextEdit *>("free")->moveCursor(cursor);
+        dialog.findChild<QPushButton *>("insertDate")->click();
+        EXPECT_EQ(dialog.GetNotes().free, after);
+    }
     Clock::reset();
 }
 

@@ -74,6 +74,20 @@ TEST_F(PdfDocument, PrintsEveryScriptInEveryFace)
     EXPECT_FALSE(reader.fonts().contains("Roboto"));
 }
 
+TEST_F(PdfDocument, CanBeSearchedOnceAnArchiveHasConvertedIt)
+{
+    const QString names = "Zoë Łucja Ελένη Юлия 山田 김민준", archived = home.file("archived.pdf");
+    write(names);
+    QProcess converter;
+    converter.start("gs", {"-q", "-dBATCH", "-dNOPAUSE", "-dPDFA=2", "-sDEVICE=pdfwrite",
+                           "-sColorConversionStrategy=RGB", "-sOutputFile=" + archived, path});
+    if (!converter.waitForStarted())
+        GTEST_SKIP() << "Left out: Ghostscript is not installed";
+    converter.waitForFinished();
+    EXPECT_TRUE(PdfReader(archived).text().simplified().contains(names))
+        << PdfReader(archived).text().toStdString();
+}
+
 TEST_F(PdfDocument, DrawsRareCharactersAndWordsFromRightToLeft)
 {
     CTextBox large;

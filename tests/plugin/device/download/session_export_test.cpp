@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QLocale>
 #include <QStringList>
 
 namespace
@@ -13,6 +14,9 @@ namespace
 class SessionExport : public testing::Test
 {
 protected:
+    SessionExport() { QLocale::setDefault(QLocale::c()); }
+    ~SessionExport() override { QLocale::setDefault(QLocale::system()); }
+
     TestHome m_home;
 };
 
@@ -97,12 +101,19 @@ TEST_F(SessionExport, OfChosenNightsAllSessionsButTheInvalidOnes)
     add(7, 3);
     add(7, 3, true);
     add(8, 23);
-    const QString table = sessionTable(data, {{2024, 3, 5, 0, 0, 0}, {2024, 3, 6, 0, 0, 0}});
-    const QStringList lines = table.trimmed().split("\r\n");
-    ASSERT_EQ(lines.size(), 3) << table.toStdString();
-    // Their order follows the computer, the whole year and the seconds do not.
-    EXPECT_TRUE(lines[1].section(';', 1, 1).contains("2024")) << lines[1].toStdString();
-    EXPECT_TRUE(lines[1].section(';', 2, 2).contains("07")) << lines[1].toStdString();
+    // As a spreadsheet on the same computer writes them.
+    for (const auto &[locale, figures] :
+         {std::pair{"en_GB", "05/03/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
+          {"en_US", "3/5/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
+          {"de_DE", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"},
+          {"nb_NO", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"}}) {
+        QLocale::setDefault(QLocale(locale));
+        const QString table = sessionTable(data, {{2024, 3, 5, 0, 0, 0}, {2024, 3, 6, 0, 0, 0}});
+        const QStringList lines = table.trimmed().split("\r\n");
+        ASSERT_EQ(lines.size(), 3) << table.toStdString();
+        EXPECT_TRUE(lines[1].section(';', 1).startsWith(figures)) << lines[1].toStdString();
+        EXPECT_EQ(lines[1].section(';', 17, 17), "4" + QLocale().decimalPoint() + "0 ");
+    }
 }
 
 TEST_F(SessionExport, AnIndexHasItsUnitAndCount)

@@ -68,7 +68,8 @@ TEST_F(StatisticalReport, OfAnAutoDevice)
         "Total number of sessions ON/OFF : 5 (1.7/day)\nDays of usage >= 4 h/d : 2 (29 %)\n"
         "Max usage duration (h/d) : 5 h 30\nDays of usage < 4 h/d : 1 (14 %)\n \n"
         "Unintentional leaks\n"
-        "L.90% : 30 l/min\nAver. : 27 l/min\nMin. : 6 l/min\nMax. : 90 l/min\nthe limit leak : 8.3%\n \n"
+        "L.90% : 30 l/min\nAver. : 27 l/min\nMin. : 6 l/min\nMax. : 90 l/min\n"
+        "% of time over the limit leak : 8.3%\n \n"
         "Detected events index\n"
         "AHI total (OBS AHI + CNT AHI) : 5.8 evts/h\nAHI over limit leak : 1.6 evts/h\n"
         "OBS AH : 3.8 evts/h\nCNT AH : 1.9 evts/h\n"
@@ -166,13 +167,13 @@ TEST_F(StatisticalReport, UnderEachExclusion)
         {DeviceType::Auto2700,
          {.ramp = true}, // 66 events in 700 minutes
          {"Detected events index(excluding ramp)", "AHI total (OBS AHI + CNT AHI) : 5.7 evts/h",
-          "Average duration of apnoea : 17 s", "the limit leak : 8.6%", "Min. : 12 l/min",
+          "Average duration of apnoea : 17 s", "% of time over the limit leak : 8.6%", "Min. : 12 l/min",
           "Aver. : 8.7 cmH2O", "Min. : 6.0 cmH2O", "Total usage time / Period : 12 h 00"}},
         {DeviceType::Auto2700,
          {.overLimitLeak = true}, // 50 in 660
          {"Detected events index (excluding over limit leak)", "AHI total (OBS AHI + CNT AHI) : 4.5 evts/h",
-          "AHI over limit leak : ", "the limit leak : ", "L.90% : 24 l/min", "Aver. : 21 l/min",
-          "Max. : 30 l/min", "P.90% : 9.0 cmH2O", "Aver. : 8.5 cmH2O"}},
+          "AHI over limit leak : --", "% of time over the limit leak : --", "L.90% : 24 l/min",
+          "Aver. : 21 l/min", "Max. : 30 l/min", "P.90% : 9.0 cmH2O", "Aver. : 8.5 cmH2O"}},
         {DeviceType::Auto2700,
          {.ramp = true, .overLimitLeak = true}, // 47 in 640
          {"Detected events index(excluding ramp and over limit leak)",
