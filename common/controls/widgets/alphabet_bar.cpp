@@ -3,6 +3,7 @@
 #include "common/controls/style/look.h"
 #include "common/foundation/texts/texts.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -74,7 +75,13 @@ void CSmartList2SortCtrl::setPointed(int letter)
 void CSmartList2SortCtrl::mousePressEvent(QMouseEvent *event)
 {
     const int letter = letterAt(event->position().toPoint());
-    if (event->button() == Qt::LeftButton && letter)
+    if (event->button() != Qt::LeftButton || !letter)
+        return;
+    // Many people click everywhere twice: the second click would take back what the first one has chosen.
+    const quint64 since = event->timestamp() - std::exchange(m_pressTime, event->timestamp());
+    const QPointF way = event->position() - std::exchange(m_pressPlace, event->position());
+    if (since >= static_cast<quint64>(QApplication::doubleClickInterval()) ||
+        way.manhattanLength() >= QApplication::startDragDistance())
         choose(letter);
 }
 

@@ -312,9 +312,9 @@ void PVarnSignalsView::keyPressEvent(QKeyEvent *event)
 
 void PVarnSignalsView::turnWheel(const QWheelEvent &event)
 {
-    const double notches = (event.angleDelta().x() + event.angleDelta().y()) /
-                           static_cast<double>(QWheelEvent::DefaultDeltasPerStep);
-    moveBy(-notches / stepsOfPage);
+    const int seconds = m_wheel.steps(event, event.angleDelta().x() + event.angleDelta().y(),
+                                      m_scrollBar->singleStep());
+    m_scrollBar->setValue(m_scrollBar->value() - seconds);
 }
 
 void PVarnSignalsView::clearSelection()
@@ -347,11 +347,19 @@ void PVarnSignalsView::mousePressEvent(QMouseEvent *event)
 void PVarnSignalsView::mouseMoveEvent(QMouseEvent *event)
 {
     SignalsView::mouseMoveEvent(event);
+    if (m_press && !event->buttons().testFlag(Qt::LeftButton))
+        clearSelection(); // a box has kept the release to itself
+    else
+        dragTo(event->position());
+}
+
+void PVarnSignalsView::dragTo(const QPointF &place)
+{
     if (!m_press)
         return;
-    const double second = drawing().secondAt(pointOf(event->position()).x());
+    const double second = drawing().secondAt(pointOf(place).x());
     m_dragged.reset();
-    if (std::abs(event->position().x() - m_press->x) >= QApplication::startDragDistance() / 2)
+    if (std::abs(place.x() - m_press->x) >= QApplication::startDragDistance() / 2)
         m_dragged = {std::min(second, m_press->second), std::abs(second - m_press->second)};
 }
 
@@ -359,7 +367,8 @@ void PVarnSignalsView::mouseReleaseEvent(QMouseEvent *event)
 {
     if (!m_press || event->button() != Qt::LeftButton)
         return;
-    mouseMoveEvent(event);
+    SignalsView::mouseMoveEvent(event);
+    dragTo(event->position());
     const int channel = std::exchange(m_press, std::nullopt)->channel;
     if (m_dragged)
         return offerToMark(*m_dragged, channel, event->globalPosition().toPoint());
@@ -367,6 +376,13 @@ void PVarnSignalsView::mouseReleaseEvent(QMouseEvent *event)
     m_selectedEvent = drawing().eventAt(point);
     if (!m_selectedEvent)
         m_selectedZone = drawing().zoneAt(point);
+}
+
+/// During a drag it would keep the release to itself.
+void PVarnSignalsView::contextMenuEvent(QContextMenuEvent *event)
+{
+    if (!m_press)
+        SignalsView::contextMenuEvent(event);
 }
 
 void PVarnSignalsView::offerToMark(SignalStretch part, int draggedChannel, const QPoint &globalPlace)

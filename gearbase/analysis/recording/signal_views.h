@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/controls/widgets/wheel_turn.h"
 #include "common/graphs/titled/titled_view.h"
 #include "gearbase/analysis/recording/signal_drawing.h"
 #include "gearbase/data/recording/display_layout.h"
@@ -91,6 +92,7 @@ protected:
     void mousePressEvent(QMouseEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
 
 private:
     struct Press {
@@ -104,10 +106,12 @@ private:
     }
     void clearSelection();
     void removeSelected();
+    void dragTo(const QPointF &place);
     void offerToMark(SignalStretch part, int draggedChannel, const QPoint &globalPlace);
 
     QComboBox *m_durations;
     QScrollBar *m_scrollBar;
+    WheelTurn m_wheel;
     std::optional<Press> m_press;
     std::optional<SignalStretch> m_dragged;
     std::optional<Event> m_selectedEvent;

@@ -99,7 +99,8 @@ public:
     /// False, and nothing changes, when the signals are not ready, or when breaths that it needs are lost,
     /// which it tells. False, too, when its events could not be stored.
     bool DoAutoAnalysis(const AlgoAdvParameters &parameters);
-    /// From when to when the flow or the device's marks of the breaths are incomplete in the analysed time.
+    /// The longest hole in the flow or the device's marks of the breaths; once it is excluded, there may be
+    /// another. None while each recording lacks a minute of its analysed time at most.
     std::optional<Period> lostBreaths() const;
     void RUNIFLDetector(const AlgoAdvParameters &parameters);
     /// Writes how the latest analysis told obstructive from central apnoeas.

@@ -44,6 +44,43 @@ bool isWithoutMask(const CKestoBaseData &data, const Event &event)
            data.isMaskOffAt(middle);
 }
 
+/// From and to which second each of the recordings lasts that are open together.
+std::vector<std::pair<int, int>> openRecordings(const CChannelSpecManager &channels)
+{
+    constexpr auto gap = static_cast<EventClass>(CChannelSpecManager::InvalidZone::Gap);
+    std::vector<std::pair<int, int>> recordings{{0, channels.GetDuration()}};
+    for (const Event &zone : channels.GetIZList()) {
+        if (zone.eventClass != gap)
+            continue;
+        recordings.back().second = static_cast<int>(zone.start);
+        recordings.emplace_back(static_cast<int>(zone.GetEventEnd()), channels.GetDuration());
+    }
+    return recordings;
+}
+
+/// One byte a second of the analysed time, 1 where the flow or the device's marks are missing.
+std::vector<std::uint8_t> secondsWithoutBreaths(const CKestoBaseData &data)
+{
+    const CChannelSpecManager &channels = data.GetChannelMgr();
+    const ChannelSpec *flow = channels.GetChannel(ChannelSpec::GetFlowCH_Name()),
+                      *marks = channels.GetChannel(ChannelSpec::GetDETCh_Name());
+    const auto isRecorded = [](const ChannelSpec *signal, std::size_t second) {
+        const std::size_t sample = signal ? second * static_cast<std::size_t>(signal->rate()) : 0;
+        return signal && sample < signal->sampleCount() && isMeasured(signal->GetDataSignal()[sample]);
+    };
+    const auto isZoneOfRecorder = [&](std::size_t second) { // they may not be among the excluded ones yet
+        const auto isOver = [&](const Event &zone) { return zone.IsOver(static_cast<float>(second)); };
+        return std::ranges::any_of(channels.GetIZList(), isOver);
+    };
+    const std::vector<std::uint8_t> excluded =
+        data.timeNotAnalysed(static_cast<std::size_t>(data.GetRecordDuration()), 1, false);
+    std::vector<std::uint8_t> lost(excluded.size());
+    for (std::size_t second = 0; second < lost.size(); ++second)
+        lost[second] = !excluded[second] && !(isRecorded(flow, second) && isRecorded(marks, second)) &&
+                       !isZoneOfRecorder(second);
+    return lost;
+}
+
 } // namespace
 
 bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
@@ -83,30 +120,26 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
 std::optional<CKestoBaseData::Period> CKestoAutoData::lostBreaths() const
 {
     constexpr int noMatter = 60; // seconds: the files of a recording may begin and end some blocks apart
-    const CChannelSpecManager &channels = GetChannelMgr();
-    const ChannelSpec *flow = channels.GetChannel(ChannelSpec::GetFlowCH_Name()),
-                      *marks = channels.GetChannel(ChannelSpec::GetDETCh_Name());
-    const auto isRecorded = [](const ChannelSpec *signal, int second) {
-        const auto sample = static_cast<std::size_t>(signal ? second * signal->rate() : 0);
-        return signal && sample < signal->sampleCount() && isMeasured(signal->GetDataSignal()[sample]);
-    };
-    const auto isZoneOfRecorder = [&](int second) { // they may not be among the excluded ones yet
-        const auto isOver = [&](const Event &zone) { return zone.IsOver(static_cast<float>(second)); };
-        return std::ranges::any_of(channels.GetIZList(), isOver);
-    };
-    const std::vector<std::uint8_t> excluded =
-        timeNotAnalysed(static_cast<std::size_t>(GetRecordDuration()), 1, false);
-    std::vector<int> lost;
-    for (int second = 0; second < GetRecordDuration(); ++second)
-        if (!excluded[static_cast<std::size_t>(second)] &&
-            !(isRecorded(flow, second) && isRecorded(marks, second)) && !isZoneOfRecorder(second))
-            lost.push_back(second);
-    if (std::ssize(lost) <= noMatter)
+    const std::vector<std::uint8_t> isLost = secondsWithoutBreaths(*this);
+    std::ranges::subrange longest(isLost.end(), isLost.end());
+    for (const auto &[start, end] : openRecordings(GetChannelMgr())) {
+        const std::ranges::subrange recording(isLost.begin() + start, isLost.begin() + end);
+        if (std::ranges::count(recording, 1) <= noMatter)
+            continue;
+        for (auto from = std::ranges::find(recording, 1); from != recording.end();) {
+            const std::ranges::subrange hole(from, std::find(from, recording.end(), 0));
+            if (hole.size() > longest.size())
+                longest = hole;
+            from = std::find(hole.end(), recording.end(), 1);
+        }
+    }
+    if (longest.empty())
         return {};
-    const auto timeOf = [&](int second) {
-        return GetStartRecordTime() + CMyOleDateTimeSpan::fromSeconds(second);
+    const auto timeOf = [&](auto second) {
+        return GetStartRecordTime() +
+               CMyOleDateTimeSpan::fromSeconds(static_cast<double>(second - isLost.begin()));
     };
-    return Period(timeOf(lost.front()), timeOf(lost.back() + 1));
+    return Period(timeOf(longest.begin()), timeOf(longest.end()));
 }
 
 void CKestoAutoData::BreathCycleOnFlow(const AlgoAdvParameters &)

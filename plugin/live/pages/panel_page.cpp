@@ -116,12 +116,16 @@ bool Page_MainView::keepsPairing() const
     return m_keepPairing->isChecked();
 }
 
+int Page_MainView::keyUnder(const QMouseEvent &event) const
+{
+    return m_linkGood ? deviceKeyAt(event.position().toPoint(), {}) : 0;
+}
+
 void Page_MainView::follow(const QMouseEvent &event)
 {
     const QPoint place = event.position().toPoint();
-    const bool isKey = m_linkGood && deviceKeyAt(place, {}) != 0;
+    const bool isKey = keyUnder(event) != 0;
     m_pointer = isKey ? std::optional(place) : std::nullopt;
-    m_isPressed = event.buttons() & Qt::LeftButton;
     setCursor(isKey ? Qt::PointingHandCursor : Qt::ArrowCursor);
     setToolTip(deviceKeyTip(place));
     update(deviceFront);
@@ -130,15 +134,24 @@ void Page_MainView::follow(const QMouseEvent &event)
 void Page_MainView::leaveEvent(QEvent *)
 {
     m_pointer.reset();
+    m_pressedKey = 0; // a box that opens keeps the release to itself
     update(deviceFront);
+}
+
+void Page_MainView::mousePressEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton)
+        m_pressedKey = keyUnder(*event);
+    follow(*event);
 }
 
 void Page_MainView::mouseReleaseEvent(QMouseEvent *event)
 {
+    const int key = keyUnder(*event);
+    const bool wasPressed = event->button() == Qt::LeftButton && std::exchange(m_pressedKey, 0) == key;
     follow(*event);
-    const int mask = deviceKeyAt(event->position().toPoint(), event->modifiers());
-    if (event->button() == Qt::LeftButton && mask != 0 && m_linkGood)
-        emit keyPressed(mask);
+    if (wasPressed && key != 0)
+        emit keyPressed(deviceKeyAt(event->position().toPoint(), event->modifiers()));
 }
 
 void Page_MainView::paintEvent(QPaintEvent *event)
@@ -151,7 +164,7 @@ void Page_MainView::paintEvent(QPaintEvent *event)
                      m_isPrepared ? m_data.GetDeviceTypeLabel() : text(Txt::CorvaneDevice));
     paintDeviceFront(painter, m_data.currentSettings(), m_clock);
     if (m_pointer)
-        paintDeviceKeyAt(painter, *m_pointer, m_isPressed);
+        paintDeviceKeyAt(painter, *m_pointer, deviceKeyAt(*m_pointer, {}) == m_pressedKey);
     if (!m_bluetoothAddress.isEmpty())
         paintBluetoothLight(painter, m_linkGood);
     if (m_isPrepared)

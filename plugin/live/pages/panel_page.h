@@ -49,11 +49,13 @@ signals:
 protected:
     void paintEvent(QPaintEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override { follow(*event); }
-    void mousePressEvent(QMouseEvent *event) override { follow(*event); }
+    void mousePressEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void leaveEvent(QEvent *event) override;
 
 private:
+    /// Without Ctrl; 0 where there is none, or no device to press it on.
+    int keyUnder(const QMouseEvent &event) const;
     void follow(const QMouseEvent &event);
     void addButtons();
     void updateButtons();
@@ -64,7 +66,7 @@ private:
     QString m_bluetoothAddress; ///< empty for other links
     CMyOleDateTime m_clock;
     std::optional<QPoint> m_pointer; ///< while it is on a key of the device
-    bool m_isPressed = false;
+    int m_pressedKey = 0;            ///< on which the left button went down
     bool m_linkGood = false;
     bool m_isPrepared = false; ///< before, the data set holds no values of a device
 };

@@ -95,6 +95,17 @@ void CKestoAutoFlowHRReport::Display()
 
 void CKestoAutoFlowHRReport::wheelEvent(QWheelEvent *event)
 {
-    larger().OnMouseWheel(event->angleDelta().y());
     event->accept();
+    const int angle = event->angleDelta().y();
+    const int notches = m_wheel.steps(*event, angle);
+    if (notches == 0)
+        return;
+    // A finger turns more notches in a moment than there are scales: nobody could stop at one of them.
+    constexpr quint64 moment = 250; // ms
+    const bool isFinger =
+        event->phase() != Qt::NoScrollPhase || angle % QWheelEvent::DefaultDeltasPerStep != 0;
+    if (isFinger && m_scaleTurned && event->timestamp() - *m_scaleTurned < moment)
+        return;
+    m_scaleTurned = event->timestamp();
+    larger().OnMouseWheel(notches);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/controls/widgets/wheel_turn.h"
 #include "plugin/reports/waveforms/linked_waveforms.h"
 
 /// The flow that the device recorded in the analysis period, breath by breath, beside the minute values.
@@ -26,4 +27,6 @@ private:
     using Shown = std::vector<std::pair<CMyOleDateTime, std::size_t>>;
 
     Shown m_shown;
+    WheelTurn m_wheel;
+    std::optional<quint64> m_scaleTurned; ///< when, by the clock of the events
 };

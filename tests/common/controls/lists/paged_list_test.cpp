@@ -164,4 +164,13 @@ TEST(AlphabetBar, ChoosesAndReleasesALetter)
     QTest::keyClick(&bar, Qt::Key_Down);
     QTest::keyClick(&bar, Qt::Key_Space);
     EXPECT_EQ(chosen.takeLast().first().toInt(), 3);
+
+    for (int click = 0; click < 5; ++click) { // 0.3 s apart, by a hand that trembles
+        const QPointF place = bar.letterRect(5).center() + QPoint(click, click % 2);
+        QMouseEvent press(click % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, place,
+                          bar.mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, {});
+        press.setTimestamp(100'000 + 300 * static_cast<quint64>(click));
+        QApplication::sendEvent(&bar, &press);
+    }
+    EXPECT_EQ(chosen.count(), 1) << "a double-click chooses, too";
 }

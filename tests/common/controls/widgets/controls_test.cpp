@@ -6,6 +6,7 @@
 #include "common/controls/widgets/page_links.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/text_fields.h"
+#include "common/controls/widgets/wheel_turn.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -301,6 +302,36 @@ TEST(MySlider, TakesTheWheelOnlyWithTheFocus)
         QWheelEvent turn({5, 5}, {}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
         QApplication::sendEvent(slider, &turn);
         EXPECT_EQ(slider->value() > 0, focused == slider);
+    }
+}
+
+TEST(WheelTurn, AddsUpThePartsOfATurn)
+{
+    struct Turn {
+        quint64 time; ///< ms
+        int angle, steps;
+    };
+    const struct {
+        const char *name;
+        int stepsOfNotch;
+        std::vector<Turn> turns;
+    } cases[] = {
+        {"notches", 1, {{0, 120, 1}, {50, 120, 1}, {60, -240, -2}}},
+        {"parts", 1, {{0, 50, 0}, {10, 50, 0}, {20, 50, 1}, {30, 50, 0}, {40, 50, 1}}},
+        {"the other direction", 1, {{0, 110, 0}, {10, -20, 0}, {20, -90, 0}, {30, -10, -1}}},
+        {"after a pause", 1, {{0, 110, 0}, {5000, 20, 0}, {5010, 100, 1}}},
+        {"a notch after parts", 1, {{0, 110, 0}, {10, -120, -1}, {20, -110, 0}, {30, -120, -1}}},
+        {"the end of a swipe", 1, {{0, 110, 0}, {10, 0, 0}, {20, 10, 1}}},
+        {"finer steps", 6, {{0, 15, 0}, {10, 15, 1}, {20, 15, 1}, {30, 15, 1}, {40, 120, 6}}},
+    };
+    for (const auto &c : cases) {
+        WheelTurn wheel;
+        for (const Turn &turn : c.turns) {
+            QWheelEvent event({}, {}, {}, {0, turn.angle}, {}, {}, Qt::NoScrollPhase, false);
+            event.setTimestamp(turn.time);
+            EXPECT_EQ(wheel.steps(event, turn.angle, c.stepsOfNotch), turn.steps)
+                << c.name << " after " << turn.time;
+        }
     }
 }
 

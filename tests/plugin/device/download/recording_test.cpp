@@ -290,8 +290,12 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         std::vector<RecordedChannel> channels; ///< beside the position
         const char *lostFrom;                  ///< empty: it runs
         Event excluded{};
+        std::vector<RecordedChannel> second{}; ///< of another recording an hour later
     };
-    const auto fromHalf = scoredEvent(EventClass::None, EventOrigin::Manual, 300, 300);
+    const auto fromHalf = scoredEvent(EventClass::None, EventOrigin::Manual, 300, 300),
+               longerHole = scoredEvent(EventClass::None, EventOrigin::Manual, 400, 41);
+    const std::vector<RecordedChannel> twoHoles{{"FLW"}, {"DET", 0, -1, {9, 10, 11, 40, 41, 42, 43}}},
+        fiftySeconds{{"FLW", 5}, {"DET"}};
     const Case cases[] = {
         {"no marks of the device", {{"FLW"}}, "22:30:00"},
         {"no flow", {{"DET"}}, "22:30:00"},
@@ -299,6 +303,10 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         {"the flow begins half-way", {{"FLW", 30}, {"DET"}}, "22:30:00"},
         {"what is lost is excluded", {{"FLW"}, {"DET", 0, 30}}, "", fromHalf},
         {"a minute less of each", {{"FLW", 3}, {"DET", 0, 57}}, ""},
+        {"two holes", twoHoles, "22:36:40 and 05/03/2024 22:37:20"},
+        {"the longer one is excluded", twoHoles, "", longerHole},
+        {"less than a minute of each recording", fiftySeconds, "", {}, fiftySeconds},
+        {"a minute of one recording", fiftySeconds, "23:36:40 and 05/03/2024 23:37:20", {}, twoHoles},
     };
     const auto told = RecordingNotifier::install();
     for (const Case &c : cases) {
@@ -307,6 +315,12 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         std::vector<RecordedChannel> channels = c.channels;
         channels.push_back({"POS"});
         ASSERT_TRUE(own.file({.blocks = 60, .channels = channels, .apnoeas = {{100, 30}}}));
+        if (!c.second.empty()) {
+            ASSERT_TRUE(own.file({.start = {2024, 3, 5, 23, 30, 0},
+                                  .blocks = 60,
+                                  .folder = "DATA0002",
+                                  .channels = c.second}));
+        }
         Recording recording;
         ASSERT_TRUE(own.open(recording) && recording.ProcessHDData(thresholds()));
         recording.SaveZI(-1, c.excluded.duration, c.excluded.start);

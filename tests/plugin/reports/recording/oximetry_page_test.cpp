@@ -5,6 +5,7 @@
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/test_home.h"
+#include "tests/support/wheel_turns.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -173,6 +174,12 @@ TEST_F(OximetryPage, PagesStayWithinTheNight)
     auto &durations = *page().findChild<QComboBox *>("timeScale");
     durations.setCurrentIndex(0);
     EXPECT_NEAR(view().stretch().start, 685, 1);
+    view().showPage({600, 30});
+    WheelTurns wheel;
+    wheel.turn(view(), 10, -15); // a touchpad: a notch and a quarter of it
+    EXPECT_EQ(view().stretch(), (SignalStretch{607, 30}));
+    wheel.turn(whole, 1, 120);
+    EXPECT_EQ(view().stretch(), (SignalStretch{601, 30}));
     durations.setCurrentIndex(5);
     restart();
     EXPECT_EQ(view().stretch(), (SignalStretch{0, 1800})) << "longer than the recording";
@@ -204,6 +211,31 @@ TEST_F(OximetryPage, MarksByHandAreFoundAgainAndOnlyTheyCanBeDeleted)
     restart();
     EXPECT_TRUE(scored().empty());
     EXPECT_TRUE(opened->data->GetZIToStore().empty());
+}
+
+TEST_F(OximetryPage, NoMarkFollowsTheMouseWithoutItsButton)
+{
+    open({night(false)});
+    const auto picture = [&] { return view().grab().toImage(); };
+    const auto moveTo = [&](double second, Qt::MouseButtons buttons) {
+        const QPoint place = placeOf(view(), second);
+        QMouseEvent move(QEvent::MouseMove, place, view().mapToGlobal(place), Qt::NoButton, buttons, {});
+        QApplication::sendEvent(&view(), &move);
+    };
+    moveTo(200, {});
+    const QImage before = picture();
+    QTest::mousePress(&view(), Qt::LeftButton, {}, placeOf(view(), 100));
+    moveTo(200, Qt::LeftButton);
+    EXPECT_NE(picture(), before);
+    QContextMenuEvent menu(QContextMenuEvent::Mouse, {200, 100}, view().mapToGlobal(QPoint(200, 100)));
+    QApplication::sendEvent(&view(), &menu);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+
+    moveTo(200, {}); // a box has kept the release to itself
+    EXPECT_EQ(picture(), before);
+    QApplication::sendEvent(&view(), &menu);
+    ASSERT_TRUE(QApplication::activePopupWidget());
+    QApplication::activePopupWidget()->close();
 }
 
 TEST_F(OximetryPage, AsynchroniesAreOfferedForBilevelDevicesAlone)

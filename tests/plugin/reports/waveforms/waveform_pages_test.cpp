@@ -10,6 +10,7 @@
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/recording_notifier.h"
+#include "tests/support/wheel_turns.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -303,6 +304,33 @@ TEST_F(WaveformPages, TheFlowSelectsItsNightsAndBothPagesHandOverTheirPosition)
         const auto &minutes = part<Larger>(pages.waveforms);
         EXPECT_EQ(minutes.GetTotalValueCount(), 100);
         EXPECT_EQ(minutes.GetTimeAt(minutes.GetCursorPosInDtArray()), june(2, 23, 25));
+    }
+}
+
+TEST_F(WaveformPages, AFingerTurnsTheScalesOfTheFlowOneByOne)
+{
+    struct Case {
+        const char *name;
+        int count, angle;
+        Qt::ScrollPhase phase;
+        const char *scale;
+    };
+    const Case cases[] = {
+        {"a touch", 6, -15, Qt::NoScrollPhase, "3 min."},
+        {"a notch of a fine wheel", 8, -15, Qt::NoScrollPhase, "5 min."},
+        {"a swipe of 0.4 s", 40, -50, Qt::NoScrollPhase, "10 min."},
+        {"another screen's swipe of 0.4 s", 40, -120, Qt::ScrollUpdate, "10 min."},
+        {"four notches of a mouse", 4, -120, Qt::NoScrollPhase, "30 min."},
+    };
+    Pages pages(weekWithFlow(DeviceType::Auto2730));
+    pages.show(pages.flow);
+    auto &scales = part<QComboBox>(pages.flow, "timeScale");
+    WheelTurns wheel;
+    for (const Case &c : cases) {
+        scales.setCurrentIndex(0);
+        wheel.time += 5000;
+        wheel.turn(pages.flow, c.count, c.angle, c.phase);
+        EXPECT_EQ(scales.currentText().toStdString(), c.scale) << c.name;
     }
 }
 
