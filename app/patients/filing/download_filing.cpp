@@ -13,6 +13,7 @@
 #include "gearbase/data/card/card_import.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/download/patient_block.h"
+#include "gearbase/data/download/reading_order.h"
 #include "plugin/device/settings/settings_record.h"
 
 #include <QFileInfo>
@@ -108,6 +109,7 @@ private:
     Result loadRegistry();
     std::optional<CPUIDIdentity> findHolder() const;
     Result findPatient();
+    bool readHolder(const CPUIDIdentity &holder);
     std::optional<bool> isPreparedForAnother(const CPUIDIdentity &holder);
     Result choosePatient();
     Result enterNewPatient();
@@ -119,7 +121,8 @@ private:
     std::optional<QString> findEqualDownload(const CSLDataObservance &record, const QString &newName) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
     bool isFormerDevice() const;
-    bool isOutdatedCard() const;
+    bool hasBeenPassedOn(const CMyOleDateTime &lastNight);
+    bool isOutdatedCard();
     FilingResult fileData();
     FilingResult moveDevice(FilingResult filed);
     std::vector<CPUIDIdentity> otherHolders() const;
@@ -230,6 +233,16 @@ Filing::Result Filing::findPatient()
     return std::nullopt;
 }
 
+/// False when the user stopped.
+bool Filing::readHolder(const CPUIDIdentity &holder)
+{
+    auto patient = std::make_shared<CSLDataPatient>(holder.puid, m_document.patientRoot());
+    patient->Load(true);
+    m_holder.setPatient(std::move(patient));
+    m_holder.takeFilesFrom(m_document);
+    return m_holder.readFiles(m_questions.progress());
+}
+
 /// Who prepares a device for its next patient gives it another reference. Nothing when the user stopped.
 std::optional<bool> Filing::isPreparedForAnother(const CPUIDIdentity &holder)
 {
@@ -238,11 +251,7 @@ std::optional<bool> Filing::isPreparedForAnother(const CPUIDIdentity &holder)
             .GetPatientReference()
             .trimmed();
     };
-    auto patient = std::make_shared<CSLDataPatient>(holder.puid, m_document.patientRoot());
-    patient->Load(true);
-    m_holder.setPatient(std::move(patient));
-    m_holder.takeFilesFrom(m_document);
-    if (!m_holder.readFiles(m_questions.progress()))
+    if (!readHolder(holder))
         return std::nullopt;
     const auto latest = m_holder.latestReading(m_download.GetDeviceType(), m_serialNumber);
     return latest && referenceIn(*latest) != referenceIn(m_download);
@@ -423,18 +432,37 @@ bool Filing::isFormerDevice() const
     });
 }
 
-/// A card that lay in a drawer does not bring a former device back: the patient has the present one since. A
-/// device that is new to him becomes the present one, whatever its clock says.
-bool Filing::isOutdatedCard() const
+/// Whether somebody else has had the device since this card was written. Two of three decide, as clocks and
+/// hour meters can be set: it was the patient's before, the other one used it later, and read it later.
+bool Filing::hasBeenPassedOn(const CMyOleDateTime &lastNight)
 {
-    DeviceType type = DeviceType::None;
-    QString present;
+    m_registry.Load(); // another computer may have read it for its next patient while a question stood open
+    const std::optional<CPUIDIdentity> holder = findHolder();
+    if (!holder)
+        return false;
+    if (!readHolder(*holder))
+        return true; // nobody knows: it stays where it is
+    const bool isFormer = isFormerDevice();
+    return std::ranges::any_of(m_holder.readings(), [&](const StoredDownload &reading) {
+        const int reasons =
+            isFormer + tellsOfLaterUse(*reading.data, lastNight) + isEarlier(m_download, *reading.data);
+        return reading.data->GetSerialNumber() == m_serialNumber && reasons >= 2;
+    });
+}
+
+/// A card that lay in a drawer does not bring a former device back: the patient has the present one since, or
+/// somebody else has got his. A device that is new to him becomes the present one, whatever its clock says.
+bool Filing::isOutdatedCard()
+{
     const auto &nights = m_download.sessions().elements();
-    if (!isFromCard() || nights.empty() || m_patient->GetCurrentDevice(type, present) != 0 ||
-        present.isEmpty() || present == m_serialNumber)
+    if (!isFromCard() || nights.empty())
         return false;
     const CMyOleDateTime lastNight = nights.back()->GetDateTime();
-    return isFormerDevice() && std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
+    if (hasBeenPassedOn(lastNight))
+        return true;
+    const QString present = m_patient->device().serialNumber;
+    return !present.isEmpty() && present != m_serialNumber && isFormerDevice() &&
+           std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
                return reading.data->GetSerialNumber() == present && tellsOfLaterUse(*reading.data, lastNight);
            });
 }

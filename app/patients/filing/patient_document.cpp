@@ -86,14 +86,16 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
 
     const auto header = ReadDataFileHeader(file.filePath(), true);
     auto data = header ? CreateDeviceData(header->deviceType) : nullptr;
+    const bool isForeign = header && !data;
     const DataFileState state = data                ? readDataFile(*data, file.filePath())
                                 : file.isReadable() ? DataFileState::Damaged
                                                     : DataFileState::Denied;
     if (state != DataFileState::Readable && state != DataFileState::WithoutSessions)
         data.reset();
-    const Txt problem = state == DataFileState::Damaged  ? Txt::FileIsIncorrect
-                        : state == DataFileState::Denied ? Txt::AccessToFileIsDenied
-                                                         : Txt{};
+    const Txt problem = isForeign                         ? Txt{}
+                        : state == DataFileState::Damaged ? Txt::FileIsIncorrect
+                        : state == DataFileState::Denied  ? Txt::AccessToFileIsDenied
+                                                          : Txt{};
     return m_files[fileName] = {size, changed, std::move(data), problem};
 }
 
@@ -204,10 +206,11 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, cons
 QString CKVOMainDoc::unreadableBehind(DeviceType type, const QString &serialNumber) const
 {
     const auto last = std::ranges::find_if(m_files | std::views::reverse, [&](const auto &entry) {
-        const auto &data = entry.second.data;
-        return !data || (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber);
+        const ReadFile &file = entry.second;
+        return file.problem != Txt{} || (file.data && file.data->GetDeviceType() == type &&
+                                         file.data->GetSerialNumber() == serialNumber);
     });
-    return last != m_files.rend() && !last->second.data ? last->first : QString();
+    return last != m_files.rend() && last->second.problem != Txt{} ? last->first : QString();
 }
 
 bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &progress)

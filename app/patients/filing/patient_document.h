@@ -99,12 +99,13 @@ public:
     void setCardObjects(std::shared_ptr<CKestoBaseSettings> settings, std::shared_ptr<CDeviceSDcard> card);
 
 private:
-    /// A data file as it was when it was read; without data when it could not be.
+    /// A data file as it was when it was read; without data when it could not be, or when it is that of a
+    /// device type which this program does not serve.
     struct ReadFile {
         qint64 size;
         QDateTime changed;
         std::shared_ptr<CKestoBaseData> data;
-        Txt problem{}; ///< why it cannot be read; a file without sessions can
+        Txt problem{}; ///< why it should have been read and was not
     };
     const ReadFile &readFile(const QString &fileName);
     bool readFiles(const std::vector<QString> &names, const Progress &progress);

@@ -64,6 +64,13 @@ public:
         return other.size();
     }
 
+    /// Stores a record as if others had come after it that it overlaps.
+    void setAside(std::unique_ptr<T> record)
+    {
+        if (std::ranges::none_of(m_rejected, [&](const auto &other) { return isTwin(*other, *record); }))
+            m_rejected.push_back(std::move(record));
+    }
+
     void RemoveAll()
     {
         m_elements.clear();
@@ -183,8 +190,7 @@ private:
         const auto place = m_elements.begin() + index;
         std::unique_ptr<T> record = std::move(*place);
         m_elements.erase(place);
-        if (std::ranges::none_of(m_rejected, [&](const auto &other) { return isTwin(*other, *record); }))
-            m_rejected.push_back(std::move(record));
+        setAside(std::move(record));
     }
 
     int ApplyFilter(bool includePrevious)

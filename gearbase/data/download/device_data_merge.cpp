@@ -4,6 +4,8 @@
 #include "gearbase/data/download/reading_order.h"
 
 #include <algorithm>
+#include <cmath>
+#include <ranges>
 
 namespace
 {
@@ -27,20 +29,44 @@ void collapseRepeated(DateFilteredArray<CKestoBaseSettings> &settings)
     }
 }
 
-/// The last session shown of those recorded before a later download, when the first one of that lies within
-/// it.
-std::unique_ptr<CKestoBaseSession> nightAround(const CKestoBaseData &later, const CKestoBaseData &earlier)
+/// It began while the other one went on, and is shorter.
+bool liesWithin(const CKestoBaseSession &nap, const CKestoBaseSession &other)
 {
-    const std::vector<const CKestoBaseSession *> recorded = later.recorded();
-    const CKestoBaseSession *night = nullptr;
-    for (const auto &session : earlier.sessions().elements())
-        if (!recorded.empty() && session->GetNumber() < recorded.back()->GetNumber() &&
-            (!night || session->GetNumber() > night->GetNumber()))
-            night = session.get();
-    return night && liesWithin(*recorded.back(), *night) ? copyOf(*night) : nullptr;
+    return nap.GetDateTime() > other.GetDateTime() && nap.GetDateTime() < other.GetEndDateTime() &&
+           nap.GetRealGlobalDuration() < other.GetRealGlobalDuration();
+}
+
+/// By their starts alone: the date of a night changes at noon, which some sleep through.
+bool areOfOneNight(const CMyOleDateTime &start, const CMyOleDateTime &other)
+{
+    constexpr double days = 0.75;
+    return std::abs((start - other).days()) < days;
 }
 
 } // namespace
+
+/// Of two sessions that overlap the one recorded last stays. But when that seems to lie within another of the
+/// same night, the clock has been put back in between: then the longer one stays.
+void CKestoBaseData::addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst)
+{
+    m_sessions.ResetFilter();
+    const auto &shown = m_sessions.elements();
+    const auto newest = std::ranges::max_element(shown, {}, &CKestoBaseSession::GetNumber);
+    CMyOleDateTime last = newest == shown.end() ? CMyOleDateTime::invalid() : (*newest)->GetDateTime();
+    for (auto &session : newestFirst | std::views::reverse) {
+        if (session->GetState() == SESSION_STATE::Ok) {
+            const CMyOleDateTime start = session->GetDateTime();
+            const int before = m_sessions.FindByDate(start, true);
+            const CKestoBaseSession *other = before < 0 ? nullptr : m_sessions.GetAt(before);
+            if (other && liesWithin(*session, *other) && areOfOneNight(last, other->GetDateTime())) {
+                m_sessions.setAside(std::move(session));
+                continue;
+            }
+            last = start;
+        }
+        AddSession(std::move(session));
+    }
+}
 
 int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
 {
@@ -61,16 +87,10 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
         m_firstCompliance = other->m_firstCompliance;
     m_notes += other->m_notes;
 
-    const std::unique_ptr<CKestoBaseSession> night = nightAround(*other, *this);
-    m_sessions.AddAllFrom(other->m_sessions);
-    if (night) { // it goes before its naps, but not before what was recorded after them
-        m_sessions.Add(*night);
-        for (const auto &session : other->m_sessions.elements())
-            if (!liesWithin(*session, *night))
-                m_sessions.Add(*session);
-    }
-    for (const auto &session : other->m_invalidSessions)
-        AddInvalidSession(copyOf(*session));
+    std::vector<std::unique_ptr<CKestoBaseSession>> copies;
+    for (const CKestoBaseSession *session : other->recorded())
+        copies.push_back(copyOf(*session));
+    addRecorded(std::move(copies));
     m_settings.AddAllFrom(other->m_settings);
     collapseRepeated(m_settings);
     m_infos.AddAllFrom(other->m_infos);

@@ -1,11 +1,8 @@
 #include "gearbase/data/download/device_data.h"
 
-#include "gearbase/data/download/reading_order.h"
-
 #include <algorithm>
 #include <limits>
 #include <optional>
-#include <ranges>
 
 namespace
 {
@@ -180,21 +177,6 @@ int CKestoBaseData::ParseSessions(const SessionRing &ring, COMPLIANCE_ORIGIN ori
     const auto count = static_cast<int>(decoded.size());
     addRecorded(std::move(decoded));
     return count;
-}
-
-/// Of two sessions that overlap the later arrival stays, so the one recorded last. Only a night is held back
-/// until the naps that seem to lie in it have been added.
-void CKestoBaseData::addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst)
-{
-    std::unique_ptr<CKestoBaseSession> last;
-    for (auto &session : newestFirst | std::views::reverse) {
-        if (session->GetState() == SESSION_STATE::Ok && !(last && liesWithin(*session, *last)))
-            std::swap(last, session);
-        if (session)
-            AddSession(std::move(session));
-    }
-    if (last)
-        AddSession(std::move(last));
 }
 
 CKestoBaseSession *CKestoBaseData::GetSession(int viewIndex)

@@ -5,17 +5,12 @@
 #include <cmath>
 #include <utility>
 
-bool liesWithin(const CKestoBaseSession &nap, const CKestoBaseSession &night)
-{
-    return nap.GetDateTime() > night.GetDateTime() && nap.GetDateTime() < night.GetEndDateTime() &&
-           nap.GetRealGlobalDuration() < night.GetRealGlobalDuration();
-}
-
 bool isEarlier(const CKestoBaseData &a, const CKestoBaseData &b)
 {
-    // A card is written when a session ends: at equal values what came over the link is later.
+    // A card is written when a session ends: at equal values what came over the link is later. Whoever types
+    // an hour meter in again leaves its minutes out.
     const auto used = [](const CKestoBaseData &data) {
-        return std::pair(std::llround(data.GetHourMeter().GetTotalMinutes()),
+        return std::pair(std::llround(data.GetHourMeter().GetTotalHours()),
                          data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard);
     };
     const auto slept = [](const CKestoBaseData &data) {

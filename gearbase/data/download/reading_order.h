@@ -4,11 +4,6 @@
 #include <vector>
 
 class CKestoBaseData;
-class CKestoBaseSession;
-
-/// It began while the other one went on, and is shorter. When it was recorded right behind the other, the
-/// clock has been put back in between, and the longer one counts.
-bool liesWithin(const CKestoBaseSession &nap, const CKestoBaseSession &night);
 
 // Which of several readings of one device is the latest. No single clock or counter tells it alone: a
 // device's hour meter and its date can be set, and so can the date of the computer that reads it.

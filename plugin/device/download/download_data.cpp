@@ -30,6 +30,29 @@ bool isMarked(const CKestoBaseSession &session, unsigned curve, unsigned minute)
     return (session.GetCurveData(curve, minute) & settingsChangeMark) != 0;
 }
 
+/// How many minutes after its start each change of settings in a session had been made, the last one first.
+/// With a wrong checksum the marks count when they are as many as the header says, or when only that number
+/// can be wrong. Else all that is known of the changes is that they were made before the end.
+std::vector<unsigned> changesIn(const CKestoBaseSession &session, unsigned curve)
+{
+    const unsigned end = session.Get1mnBlocNumber();
+    std::vector<unsigned> changes;
+    for (unsigned minute = end; minute-- > 0;)
+        if (isMarked(session, curve, minute))
+            changes.push_back(minute + 1);
+    const auto *device = dynamic_cast<const DeviceSession *>(&session);
+    const std::uint8_t sumError = session.sumError().value_or(0);
+    if (!device || sumError == 0)
+        return changes;
+    const auto counted = static_cast<std::size_t>(device->GetCompteurChangeReglage());
+    if (counted != changes.size() && static_cast<std::uint8_t>(counted - changes.size()) != sumError) {
+        changes.clear();
+        for (unsigned minute = end; minute > 0 && changes.size() < counted; --minute)
+            changes.push_back(minute);
+    }
+    return changes;
+}
+
 const CKestoAutoSettings *settingsOf(const CKestoBaseSession &session)
 {
     const auto *device = dynamic_cast<const DeviceSession *>(&session);
@@ -282,15 +305,16 @@ void CKestoAutoData::GetSettingsDatesArray(std::vector<CMyOleDateTime> &dates,
         dates.push_back(start.isValid() ? start + CMyOleDateTimeSpan::fromSeconds(minutes * 60.0)
                                         : std::exchange(nextStart, CMyOleDateTime::invalid()));
     };
+    std::vector<unsigned> changes; // of the oldest session in the end
     const std::vector<const CKestoBaseSession *> all = recorded();
     for (const CKestoBaseSession *session : all) {
-        for (unsigned minute = session->Get1mnBlocNumber(); minute-- > 0;)
-            if (isMarked(*session, curve, minute))
-                add(*session, minute + 1);
+        changes = changesIn(*session, curve);
+        for (const unsigned minutes : changes)
+            add(*session, minutes);
         if (session->GetDateTime().isValid())
             nextStart = session->GetDateTime();
     }
-    if (!all.empty() && !isMarked(*all.back(), curve, 0)) {
+    if (!all.empty() && (changes.empty() || changes.back() != 1)) {
         add(*all.back(), 0);
         oldestIsSessionStart = true;
     }

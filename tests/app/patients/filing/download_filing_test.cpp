@@ -264,6 +264,24 @@ TEST_F(DownloadFiling, ExpectsWhoeverGotTheDeviceLast)
     EXPECT_EQ(deviceOf("P1"), "");
 }
 
+TEST_F(DownloadFiling, LeavesTheDeviceToWhomeverAnotherComputerReadsItForMeanwhile)
+{
+    answers.acceptsHolder = true;
+    answers.meanwhile = [this] {
+        if (answers.shown.isEmpty() || !deviceOf("P2").isEmpty())
+            return;
+        CKVOMainDoc elsewhere([this] { return root; });
+        Answers others;
+        others.choices = {toP2};
+        EXPECT_EQ(ImportDownload(elsewhere, readDevice(usedDevice(5)), others), FilingResult::Filed);
+    };
+    const auto oldCard = readDevice(usedDevice(3), {2024, 4, 2, 9, 0, 0}, COMPLIANCE_ORIGIN::SdCard);
+    EXPECT_EQ(file(oldCard), FilingResult::Filed);
+    EXPECT_EQ(answers.shown, "P1");
+    EXPECT_EQ(deviceOf("P2"), "SIM0000123");
+    EXPECT_EQ(holderOf("SIM0000123"), "P2");
+}
+
 TEST_F(DownloadFiling, NamesAnEarlierDownloadThatCannotBeRead)
 {
     makeFile(root + "/P1_KV/P1_202301011200.kv2", "damaged");
@@ -349,6 +367,7 @@ struct Reading {
     bool patientIsBusy = false; ///< another computer is working on him
     bool losesMark = false;     ///< that in front of the last night
     bool fileIsCut = false;     ///< when it has been filed
+    const char *patient = "P1"; ///< for whom it is read
 
     std::shared_ptr<CKestoBaseData> of(DeviceType type) const
     {
@@ -393,6 +412,7 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
         std::vector<Reading> readings;
         const char *device;
         int pressure;
+        const char *holder = "P1"; ///< who has that device, with that pressure
     } cases[] = {
         {"nothing has changed", {{3}, {3, 6, false, march(5), AlreadyFiled}}, "A", 6},
         {"nothing has changed, the last night has no date",
@@ -445,6 +465,12 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          9},
         {"an hour meter without its minutes",
          {{.nights = 3, .meter = 1475}, {.nights = 3, .pressure = 9, .date = march(5), .meter = 1440}},
+         "A",
+         9},
+        {"the same after an exchange of the board, then the card of before",
+         {{.nights = 3, .meter = 1475},
+          {.nights = 0, .pressure = 9, .date = march(5), .meter = 1440},
+          {.nights = 3, .card = true, .date = march(9), .meter = 1475}},
          "A",
          9},
         {"changed in a last night that is damaged",
@@ -533,15 +559,47 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {3, 7, false, march(9), AlreadyFiled}},
          "A",
          7},
+        {"passed on, then the former patient's card, twice",
+         {{3},
+          {.nights = 0, .pressure = 9, .date = march(5), .patient = "P2"},
+          {3, 6, true, march(9)},
+          {3, 6, true, march(10), AlreadyFiled}},
+         "A",
+         9,
+         "P2"},
+        {"the same, its hour meter was put back",
+         {{3}, {.nights = 5, .pressure = 9, .meter = 60, .patient = "P2"}, {4, 6, true, march(9)}},
+         "A",
+         9,
+         "P2"},
+        {"the same, it was not erased",
+         {{3}, {.nights = 3, .pressure = 9, .date = march(5), .patient = "P2"}, {3, 6, true, march(9)}},
+         "A",
+         9,
+         "P2"},
+        {"the same, it was never read for him",
+         {{.nights = 5, .pressure = 9, .patient = "P2"}, {4, 6, true, march(9)}},
+         "A",
+         9,
+         "P2"},
+        {"passed on and returned",
+         {{3}, {.nights = 5, .pressure = 9, .patient = "P2"}, {7, 8, true}},
+         "A",
+         8},
+        {"passed on, its clock lost",
+         {{.nights = 5, .pressure = 9, .patient = "P2"},
+          {.nights = 1, .pressure = 8, .card = true, .date = march(9), .meter = 2880, .change = firstDate}},
+         "A",
+         8},
     };
     for (const DeviceType type :
          {DeviceType::Auto2700, DeviceType::Auto2730, DeviceType::Bilevel2710, DeviceType::Bilevel2720})
         for (const auto &test : cases) {
             SCOPED_TRACE(testing::Message() << test.name << ' ' << static_cast<int>(type));
             startAgain();
-            answers.acceptsHolder = true;
-            answers.choices.assign(test.readings.size(), toP1);
             for (const Reading &reading : test.readings) {
+                answers.acceptsHolder = holderOf(reading.device) == reading.patient;
+                answers.choices = {{FilingQuestions::Choice::ExistingPatient, reading.patient}};
                 std::optional<LockedElsewhere> other;
                 if (reading.patientIsBusy)
                     other.emplace(root + "/P1_KV");
@@ -552,8 +610,10 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
                     makeFile(document.dataFilePath(), readWholeFile(document.dataFilePath()).left(200));
             }
             Clock::reset();
-            EXPECT_EQ(deviceOf("P1"), test.device);
-            EXPECT_EQ(holderOf(test.device), "P1");
+            for (const char *puid : {"P1", "P2"})
+                EXPECT_EQ(deviceOf(puid) == test.device, QString(puid) == test.holder) << puid;
+            EXPECT_EQ(holderOf(test.device), test.holder);
+            document.LoadPatient(test.holder);
             CKestoAutoSettings present;
             EXPECT_TRUE(document.GetLastDownloadSettings(present));
             EXPECT_EQ(present.IsBilevel() ? present.GetPairoConsPressure() : present.GetConsPressure(),

@@ -78,7 +78,7 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
             names += error == Txt::FileIsIncorrect ? error.GetMsg().section('/', -1).section(' ', 0, 0) : "?";
         return names.join(' ');
     };
-    const QString damaged = "P1_1_other_version.kv2 P1_2_unknown_device.kv2 P1_3_cut.kv2 P1_4_empty.kv2";
+    const QString damaged = "P1_1_other_version.kv2 P1_3_cut.kv2 P1_4_empty.kv2";
     EXPECT_EQ(incorrect(), damaged);
     document.LoadPatient("P1");
     document.clearPatient();
@@ -206,6 +206,9 @@ TEST_F(PatientDocument, TakesSettingsFromTheCurrentDeviceOnly)
     newer.patientReference = "NEWEST";
     other.patientReference = "OTHER";
     ASSERT_TRUE(save("P1_1.kv2", own) && save("P1_2.kv2", newer) && save("P1_3.kv2", other));
+    QByteArray unknownDevice = readWholeFile(file("P1_3.kv2"));
+    unknownDevice[4] = static_cast<char>(unknownDevice[4] ^ 64);
+    makeFile(file("P1_4.kv2"), unknownDevice);
     CSLDataPatient patient("P1", root);
     ASSERT_EQ(patient.Load(), 0);
 

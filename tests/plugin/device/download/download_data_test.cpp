@@ -2,6 +2,7 @@
 #include "plugin/device/sessions/auto_session.h"
 #include "plugin/device/sessions/bilevel_session.h"
 #include "tests/support/simulation/memory_image.h"
+#include "tests/support/simulation/session_record.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -120,11 +121,16 @@ TEST_F(DownloadData, FindsEverythingThatTheDeviceKeeps)
 TEST_F(DownloadData, ASessionSetAsideStillDatesItsChangeOfSettings)
 {
     using Sessions = std::vector<TherapySession>;
+    constexpr qsizetype firstMinute = 2 + SessionRecord::headerSize(false) + 2, firstMark = firstMinute + 3;
     const struct {
         const char *name;
         std::function<void(Sessions &)> spoil; ///< the third of four, which has the second change
+        qsizetype damaged = -1;                ///< a byte of its record, by its highest bit
     } cases[] = {
         {"wrong sum", [](Sessions &all) { all[2].damaged = true; }},
+        {"a mark too many", [](Sessions &) {}, firstMark + 30 * 6},
+        {"its mark lost", [](Sessions &) {}, firstMark},
+        {"its number of changes wrong", [](Sessions &) {}, 2 + 41},
         {"no date", [](Sessions &all) { all[2].start.month = 13; }},
         {"overlapped",
          [](Sessions &all) {
@@ -133,7 +139,7 @@ TEST_F(DownloadData, ASessionSetAsideStillDatesItsChangeOfSettings)
              all[2].start.minute = 59;
          }},
     };
-    for (const auto &[name, spoil] : cases) {
+    for (const auto &[name, spoil, damaged] : cases) {
         SCOPED_TRACE(name);
         DeviceDescription device = describeNights(DeviceType::Auto2700, 4, {2024, 3, 7, 22, 0, 0});
         device.formerSettings.insert(device.formerSettings.begin(), {.pressure = 70});
@@ -141,8 +147,14 @@ TEST_F(DownloadData, ASessionSetAsideStillDatesItsChangeOfSettings)
         device.sessions[0].settings = device.formerSettings[0];
         device.sessions[1].settings = device.formerSettings[1];
         spoil(device.sessions);
+        QByteArray download = MemoryImage(device).download();
+        if (damaged >= 0) {
+            const QByteArray minutes = SessionRecord(device.sessions[2], device.settings, false).minutes();
+            const qsizetype at = download.indexOf(minutes) - firstMinute + damaged;
+            download[at] = static_cast<char>(download[at] ^ 0x80);
+        }
         CKestoAutoData data;
-        ASSERT_EQ(sort(data, device), 4);
+        ASSERT_EQ(sort(data, device, download), 4);
         EXPECT_EQ(data.GetSessionCount(), 3);
         ASSERT_EQ(data.GetSettingsCount(), 3);
         for (const auto &[session, pressure] : {std::pair{0U, 70}, {1U, 80}, {3U, 90}}) {

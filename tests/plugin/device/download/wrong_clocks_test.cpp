@@ -17,7 +17,8 @@ namespace
 struct Night {
     int day;
     int pressure = 6;
-    int hour = 22, minutes = 400;
+    int hour = 22, minute = 0;
+    int minutes = 400;
     int year = 2024;
     bool changed = false; ///< the settings were changed in its first minute
     bool damaged = false;
@@ -34,7 +35,7 @@ DeviceSettings settingsOf(int pressure, int accessories = 0)
 
 TherapySession sessionOf(const Night &night)
 {
-    TherapySession session{{night.year, 3, night.day, night.hour, 0, 0},
+    TherapySession session{{night.year, 3, night.day, night.hour, night.minute, 0},
                            std::vector<TherapyMinute>(static_cast<std::size_t>(night.minutes)),
                            settingsOf(night.pressure, night.accessories)};
     session.minutes.front().settingsChanged = night.changed;
@@ -108,6 +109,7 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
 {
     const TestHome home;
     const auto nap = [](int day, int minutes) { return Night{.day = day, .hour = 23, .minutes = minutes}; };
+    const Night night{.day = 2, .minutes = 470}, again{.day = 3, .hour = 6, .minutes = 30};
     const struct {
         const char *name;
         std::vector<Night> nights;
@@ -132,6 +134,13 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
          0,
          "7 7 7 7 7",
          1},
+        {"a day ahead, then put right; the next night begins later and is shorter",
+         {{5}, {6}, {.day = 5, .hour = 23, .minutes = 300}, {6}},
+         "5 (nap) 6",
+         2,
+         0,
+         "6 6",
+         1},
         {"put back by an hour, with a nap behind the night",
          {{1}, {2}, nap(2, 20), {3}},
          "1 2 3",
@@ -141,6 +150,33 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
          1},
         {"the same with two naps", {{1}, {2}, nap(2, 20), nap(2, 15)}, "1 2", 2, 0, "6 6", 1},
         {"the same with three naps", {{2}, nap(2, 20), nap(2, 15), nap(2, 10)}, "2", 3, 0, "6", 1},
+        {"put back by an hour, with a nap behind a night of two sessions",
+         {{1}, night, again, {.day = 3, .hour = 5, .minutes = 15}},
+         "1 2 3 (nap)",
+         1,
+         0,
+         "6 6 6",
+         1},
+        {"the same with a nap in each of them, and one over both",
+         {night,
+          again,
+          {.day = 3, .hour = 5, .minutes = 15},
+          {.day = 3, .hour = 6, .minute = 10, .minutes = 10},
+          {.day = 3, .hour = 5, .minute = 40, .minutes = 25}},
+         "2 3 (nap)",
+         3,
+         0,
+         "6 6",
+         1},
+        {"the same after sleep on both sides of noon",
+         {{.day = 2, .hour = 7, .minutes = 295},
+          {.day = 2, .hour = 12, .minutes = 40},
+          {.day = 2, .hour = 11, .minute = 45, .minutes = 20}},
+         "2 (nap) 2 (nap)",
+         1,
+         0,
+         "6 6",
+         1},
         {"a day ahead, then put right; a nap before the next night",
          {{2}, {3}, nap(3, 20), {.day = 4, .hour = 0, .minutes = 500}},
          "2 4 (nap)",
