@@ -39,6 +39,15 @@ QString searchTitle(const QString &what)
     return (text(Txt::ListOfPatients) + " : " + text(Txt::ResultsOfSearch) + " (" + what + ')').toUpper();
 }
 
+/// Empty without a filter.
+QString titleOf(const PatientFilter &filter)
+{
+    if (!filter.search.isEmpty())
+        return searchTitle(filter.search);
+    return filter.letter.isNull() ? QString()
+                                  : text(Txt::ListOfPatientsBeginningWith) + " : " + filter.letter;
+}
+
 } // namespace
 
 ListPage::ListPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
@@ -132,15 +141,11 @@ QWidget *ListPage::buildRootChooser()
 
 void ListPage::connectList()
 {
-    connect(m_list, &CSmartList2Ctrl::selectionChanged, this, [this](const QString &puid) {
-        m_leftOut.reset();
-        m_manager.selectPatient(puid);
-    });
+    connect(m_list, &CSmartList2Ctrl::selectionChanged, this, &ListPage::choose);
     connect(m_list, &CSmartList2Ctrl::selectionCleared, &m_manager, &PatientMgrView::ClearCurrentPatient);
     connect(m_list, &CSmartList2Ctrl::rowActivated, this, [this](const QString &puid) {
-        if (m_shell.document().patientId() != puid)
-            m_manager.selectPatient(puid);
-        m_manager.goToPage(Page::History);
+        if (m_shell.document().patientId() == puid || choose(puid))
+            m_manager.goToPage(Page::History);
     });
     connect(m_list, &CSmartList2Ctrl::headerClicked, this,
             [this](int column) { sort(static_cast<PatientColumn>(column)); });
@@ -161,6 +166,22 @@ void ListPage::keyPressEvent(QKeyEvent *event)
         m_list->DecrementSelLine();
     else
         PatientPage::keyPressEvent(event);
+}
+
+/// Makes him the current patient. False when he has gone since the list was read, or somebody else has his
+/// identifier: the user is told, and sees the present list.
+bool ListPage::choose(const QString &puid)
+{
+    m_leftOut.reset();
+    m_manager.selectPatient(puid);
+    if (m_registry.isStillListed(*m_shell.document().patient()))
+        return true;
+    m_manager.ClearCurrentPatient();
+    readPatients();
+    applyFilter(m_filter);
+    if (m_registry.isReached()) // else he knows why
+        Notifier::current().tell(formatText(Txt::PatientHasLeftTheList, puid));
+    return false;
 }
 
 // What the list shows
@@ -226,11 +247,12 @@ void ListPage::followCurrentPatient(bool isFiltered)
     }
 }
 
-void ListPage::applyFilter(const PatientFilter &filter, const QString &title)
+void ListPage::applyFilter(const PatientFilter &filter)
 {
+    m_filter = filter;
     readPatientsIfChanged();
-    show(findPatients(m_registry.identities(), filter));
-    setListTitle(title);
+    show(findPatients(m_registry.identities(), m_filter));
+    setListTitle(titleOf(m_filter));
 }
 
 void ListPage::setListTitle(const QString &title)
@@ -242,7 +264,7 @@ void ListPage::setListTitle(const QString &title)
 void ListPage::showAll()
 {
     m_letters->SetInitialState(0);
-    applyFilter({}, {});
+    applyFilter({});
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     const auto listed = m_registry.FindByPUID(m_shell.document().patientId());
     const bool isAnother = patient && listed && !PatientMgrView::isListed(*patient, *listed);
@@ -264,7 +286,7 @@ void ListPage::sort(PatientColumn column)
         Notifier::current().tell(*refusal);
     m_search->clear();
     m_letters->SetInitialState(0);
-    applyFilter({}, {});
+    applyFilter({});
 }
 
 /// The list is sorted for all computers, and only when it is out of order.
@@ -275,10 +297,7 @@ void ListPage::showLetter(int letter)
         sort(PatientColumn::LastName);
     m_search->clear();
     m_letters->SetInitialState(letter);
-    if (letter == 0)
-        return applyFilter({}, {});
-    const QChar initial('A' + letter - 1);
-    applyFilter({initial, {}}, text(Txt::ListOfPatientsBeginningWith) + " : " + initial);
+    applyFilter({letter == 0 ? QChar() : QChar('A' + letter - 1), {}});
 }
 
 void ListPage::search(const QString &typed)
@@ -287,7 +306,7 @@ void ListPage::search(const QString &typed)
     if (wanted.isEmpty())
         return showAll();
     m_letters->SetInitialState(0);
-    applyFilter({{}, wanted}, searchTitle(wanted));
+    applyFilter({{}, wanted});
 }
 
 void ListPage::completeSearch(const QString &typed)
@@ -299,13 +318,15 @@ void ListPage::completeSearch(const QString &typed)
 
 void ListPage::searchPractitioner(const CSLDataPhysician &practitioner)
 {
-    readPatientsIfChanged();
+    if (m_registry.isOutdated())
+        applyFilter(m_filter); // the lines must be the registry's, also when the user stops the search
     ProgressBox box(&m_manager);
     const auto found = findPatientsOf(practitioner, m_registry, box.progress());
     if (!found)
         return;
     m_letters->SetInitialState(0);
     m_search->clear();
+    m_filter = {};
     show(*found);
     setListTitle(searchTitle(practitioner.GetPhysicianTitleAndNameStr()));
 }

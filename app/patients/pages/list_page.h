@@ -35,13 +35,14 @@ private:
     QWidget *buildRootChooser();
     void connectList();
 
+    bool choose(const QString &puid);
     void readPatients();
     void readPatientsIfChanged();
     void readWithBox(int (CPUIDFinder::*read)(const Progress &));
     void show(std::span<const std::size_t> positions);
     void followCurrentPatient(bool isFiltered);
-    /// Shows what the filter leaves, below a title; an empty title stands for the whole list.
-    void applyFilter(const PatientFilter &filter, const QString &title);
+    void applyFilter(const PatientFilter &filter);
+    /// An empty title stands for the whole list.
     void setListTitle(const QString &title);
     void showAll();
     void sort(PatientColumn column);
@@ -56,6 +57,7 @@ private:
     AppShell &m_shell;
     PatientMgrView &m_manager;
     CPUIDFinder m_registry;
+    PatientFilter m_filter;
     std::shared_ptr<CSLDataPatient> m_leftOut; ///< was the current one until a search
     CSearchPanelCtrl *m_search;
     CSmartText *m_listTitle;

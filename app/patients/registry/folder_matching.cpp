@@ -90,6 +90,7 @@ struct Folder {
     std::optional<CPUIDIdentity> patient;
     bool isWithoutFile = false;
     bool isNewerThanList = false;
+    std::uint64_t inode = 0;
 };
 
 } // namespace
@@ -112,6 +113,7 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
         // A folder that was moved in keeps the times of its files. The clock of a disk is coarse: the same
         // time may be a later one.
         const FileStamp folder = FileStamp::of(root + '/' + name);
+        folders[i].inode = folder.inode;
         const auto found = folder == FileStamp() ? std::nullopt : patientIn(root, name);
         const CPUIDIdentity *known =
             std::as_const(byIdentifier).value(name.chopped(g_PatientFolderSuffix.size()));
@@ -136,8 +138,10 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
     PatientsInFolders result;
     for (std::size_t i = 0; i < folders.size(); ++i) {
         result.hasNewerFiles = result.hasNewerFiles || folders[i].isNewerThanList;
-        if (folders[i].patient)
+        if (folders[i].patient) {
+            result.inodes.insert(folders[i].patient->puid, folders[i].inode);
             result.patients.push_back(std::move(*folders[i].patient));
+        }
         if (folders[i].isWithoutFile)
             result.foldersWithout.push_back(names->at(static_cast<qsizetype>(i)));
     }

@@ -4,16 +4,19 @@
 #include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
 
+#include <QHash>
 #include <QSet>
 #include <QStringList>
 
+#include <cstdint>
 #include <optional>
 #include <vector>
 
 struct PatientsInFolders {
-    std::vector<CPUIDIdentity> patients; ///< by the names of their folders
-    bool hasNewerFiles = false;          ///< a listed one comes from his file
-    QStringList foldersWithout;          ///< named like a patient's, but without his file
+    std::vector<CPUIDIdentity> patients;  ///< by the names of their folders
+    bool hasNewerFiles = false;           ///< a listed one comes from his file
+    QStringList foldersWithout;           ///< named like a patient's, but without his file
+    QHash<QString, std::uint64_t> inodes; ///< of the patients' folders, by identifier
 };
 
 /// The patients under a root, deleted ones apart. One who is `listed` is taken from there, unless he is among

@@ -14,25 +14,6 @@ QString lastNameCell(const CPUIDIdentity &patient)
     return patient.lastName.isEmpty() ? '<' + text(Txt::Undefined) + '>' : patient.lastName;
 }
 
-QString sortKey(const CPUIDIdentity &patient, PatientColumn column)
-{
-    switch (column) {
-    case PatientColumn::LastName:
-        return nameOrder(patient.lastName, patient.firstName);
-    case PatientColumn::FirstName:
-        return nameOrder(patient.firstName);
-    case PatientColumn::BirthDate:
-        return patient.hasBirthDate() ? patient.birthDate.Format("%Y%m%d") : QString();
-    case PatientColumn::Identifier:
-        return patient.puid;
-    case PatientColumn::Device:
-        return QString::number(static_cast<int>(patient.deviceType));
-    case PatientColumn::SerialNumber:
-        return patient.serialNumber;
-    }
-    return {};
-}
-
 } // namespace
 
 PatientCells patientCells(const CPUIDIdentity &patient)
@@ -43,16 +24,6 @@ PatientCells patientCells(const CPUIDIdentity &patient)
             patient.puid,
             patient.deviceType == DeviceType::None ? QString() : text(DeviceTypeToIDS(patient.deviceType)),
             patient.serialNumber};
-}
-
-bool isInOrder(const std::vector<CPUIDIdentity> &patients, PatientColumn column)
-{
-    std::vector<QString> keys;
-    for (const CPUIDIdentity &patient : patients)
-        keys.push_back(sortKey(patient, column));
-    return std::ranges::is_sorted(keys, [](const QString &one, const QString &other) {
-        return one.compare(other, Qt::CaseInsensitive) < 0;
-    });
 }
 
 bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Progress &progress)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/patients/registry/column_order.h"
 #include "app/patients/registry/patient_registry.h"
 
 #include <QString>
@@ -11,14 +12,11 @@
 
 class CSLDataPhysician;
 
-/// The columns of the patient list; each sorts by what it shows.
-enum class PatientColumn { LastName, FirstName, BirthDate, Identifier, Device, SerialNumber };
 using PatientCells = std::array<QString, 6>;
 
 /// One patient's texts, by column.
 PatientCells patientCells(const CPUIDIdentity &patient);
 
-bool isInOrder(const std::vector<CPUIDIdentity> &patients, PatientColumn column);
 /// Puts the stored list of patients into this order. False when it was refused: the registry knows why.
 bool SortPatientRegistry(CPUIDFinder &registry, PatientColumn column, const Progress &progress = {});
 

@@ -8,6 +8,7 @@
 #include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_record.h"
 #include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
@@ -168,12 +169,32 @@ CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
     const std::size_t places = std::max(maxIdentities, m_identities.size());
     m_isOverfull = found->patients.size() > places;
     const bool hasNewOnes = std::min(found->patients.size(), places) > m_identities.size();
+    m_folders = std::move(found->inodes);
     if (gone.isEmpty() && !hasNewOnes && !found->hasNewerFiles)
         return Match::Same;
+    const std::optional<PatientColumn> order = storedOrder();
     orderLike(m_identities, found->patients);
     found->patients.resize(std::min(found->patients.size(), places));
     m_identities = std::move(found->patients);
+    if (order)
+        sortPatients(m_identities, *order);
     return Match::ToBeSaved;
+}
+
+/// A list that was missing or damaged has none: it is made in that of the folders.
+std::optional<PatientColumn> CPUIDFinder::storedOrder() const
+{
+    const bool isMadeAnew = m_identities.empty() && m_stored != RegistryFile::bytesOf({});
+    return isMadeAnew ? std::nullopt : findOrder(m_identities);
+}
+
+bool CPUIDFinder::changeInOrder(const std::function<bool()> &change)
+{
+    m_order = findOrder(m_identities);
+    const bool isChanged = change();
+    if (isChanged && m_order)
+        sortPatients(m_identities, *m_order);
+    return isChanged;
 }
 
 /// The matching may take long, and locks nobody out: when somebody else has saved the list meanwhile, it
@@ -187,7 +208,7 @@ bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool
             if (!lock)
                 return refuse(progress, {text(Txt::PatientListIsBusy), true});
             if (!lock.hadOwner() && RegistryFile::holds(listFile(), m_stored)) {
-                if (change && !change())
+                if (change && !changeInOrder(change))
                     return false;
                 return Save() == 0;
             }
@@ -266,14 +287,9 @@ int CPUIDFinder::replaceIdentity(const QString &puid, const CPUIDIdentity &ident
 
 void CPUIDFinder::sortBy(const std::function<QString(const CPUIDIdentity &)> &key)
 {
-    std::vector<std::pair<QString, CPUIDIdentity>> entries;
-    for (auto identity = m_identities.rbegin(); identity != m_identities.rend(); ++identity)
-        entries.emplace_back(key(*identity), std::move(*identity));
-    std::ranges::stable_sort(entries, [](const auto &one, const auto &other) {
-        return one.first.compare(other.first, Qt::CaseInsensitive) < 0;
-    });
-    std::ranges::transform(entries, m_identities.begin(),
-                           [](auto &entry) { return std::move(entry.second); });
+    std::ranges::reverse(m_identities);
+    sortPatients(m_identities, key);
+    m_order.reset();
 }
 
 std::optional<CPUIDIdentity> CPUIDFinder::FindByPUID(const QString &puid) const
@@ -292,6 +308,19 @@ std::optional<CPUIDIdentity> CPUIDFinder::FindBySerialNumber(const QString &seri
         return std::nullopt;
     const auto found = std::ranges::find(m_identities, serialNumber, &CPUIDIdentity::serialNumber);
     return found == m_identities.end() ? std::nullopt : std::optional(*found);
+}
+
+bool CPUIDFinder::isStillListed(const CSLDataPatient &patient) const
+{
+    const auto listed = FindByPUID(patient.GetPUID());
+    if (!listed || patient.isMissing())
+        return false;
+    KnownPerson before = listed->person();
+    const KnownPerson now = patient.person();
+    before.folder = m_folders.value(patient.GetPUID());
+    if (before.folder == 0) // he was listed since the last matching
+        before.folder = now.folder;
+    return !isSomebodyElse(before, now);
 }
 
 bool CPUIDFinder::isTaken(const QString &puid) const

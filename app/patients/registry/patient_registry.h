@@ -1,10 +1,12 @@
 #pragma once
 
+#include "app/patients/registry/column_order.h"
 #include "app/patients/registry/patient_identity.h"
 #include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
 #include "common/foundation/patient/patient_change.h"
 
+#include <QHash>
 #include <QSet>
 #include <QString>
 
@@ -13,7 +15,8 @@
 #include <vector>
 
 /// The index of all patients under a patient root, kept there in one file. It can be rebuilt from the
-/// patients' folders at any time. Other computers may share it: it is changed by Change() alone.
+/// patients' folders at any time. Other computers may share it: it is changed by Change() alone. When it
+/// stands by one of its columns, whoever is new or has changed comes to his place there.
 class CPUIDFinder
 {
 public:
@@ -73,6 +76,9 @@ public:
     std::optional<CPUIDIdentity> FindByPUID(const QString &puid) const;
     /// An empty serial number belongs to nobody.
     std::optional<CPUIDIdentity> FindBySerialNumber(const QString &serialNumber) const;
+    /// Whether a patient who has just been loaded is the one whom this list has under his identifier: since
+    /// it was read, that can have passed to somebody else. Corrections make nobody a stranger.
+    bool isStillListed(const CSLDataPatient &patient) const;
 
     /// Whether a patient is listed or has a folder under this identifier, ignoring case. A folder without a
     /// readable patient file counts: a new patient must not be put into it. A beginning that was cut off does
@@ -101,6 +107,8 @@ private:
     bool readListFile(bool showError);
     bool canBeSaved() const { return m_isReached && !m_unreadable; }
     Match matchFolders(const Progress &progress);
+    std::optional<PatientColumn> storedOrder() const;
+    bool changeInOrder(const std::function<bool()> &change);
     bool saveMatched(const Progress &progress, const std::function<bool()> &change = {});
     bool refuse(const Progress &progress, const Refusal &refusal);
 
@@ -110,5 +118,7 @@ private:
     FileStamp m_stamp;   ///< its own
     bool m_unreadable = false, m_isReached = true, m_isOverfull = false;
     QSet<QString> m_changed;
+    QHash<QString, std::uint64_t> m_folders; ///< the patients' inodes at the last matching, by identifier
+    std::optional<PatientColumn> m_order;    ///< kept by a change, unless that sorts the list
     std::optional<Refusal> m_refusal;
 };

@@ -74,6 +74,11 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
     using Act = std::function<void(const Deed &meanwhile)>;
     const Act history = [&](const Deed &meanwhile) { meanwhile(), a->show(Page::History); },
               laterNote = [&](const Deed &meanwhile) { meanwhile(), a->note("A's"); },
+              noteTooLate =
+                  [&](const Deed &meanwhile) {
+                      meanwhile();
+                      EXPECT_FALSE(a->note("in vain"));
+                  },
               openNote = [&](const Deed &meanwhile) { a->note("A's", meanwhile); },
               name = [&](const Deed &meanwhile) { a->edit("P1", "lastName", "Roux", meanwhile); },
               renaming = [&](const Deed &meanwhile) { a->edit("P1", "puid", "P0", meanwhile); },
@@ -92,7 +97,7 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
         {laterNote, note, "P1 Dupont B's A's, P2 Martin OLD"},
         {openNote, note, "P1 Dupont A's B's, P2 Martin OLD"},
         {openNote, download, "P1 Dupont A's NEW *, P2 Martin OLD"},
-        {laterNote, identifier, renamed},
+        {noteTooLate, identifier, renamed},
         {name, phone, "P1 Roux 555, P2 Martin OLD"},
         {name, note, "P1 Roux B's, P2 Martin OLD"},
         {name, download, "P1 Roux NEW *, P2 Martin OLD"},
@@ -104,7 +109,7 @@ TEST_F(SharedRoot, KeepsBothChangesOrRefusesTheLaterOne)
         {filing, [&] { b->edit("P2", "puid", "P4"); }, "P1 Dupont OLD *, P4 Martin"},
         {filing, identifier, renamed},
         {history, toAnother, passedOn},
-        {laterNote, toAnother, passedOn},
+        {noteTooLate, toAnother, passedOn},
         {openNote, toAnother, passedOn},
         {name, toAnother, passedOn},
         {renaming, toAnother, passedOn},

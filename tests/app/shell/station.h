@@ -81,15 +81,23 @@ public:
         });
         m_window.findChild<QAbstractButton *>("deletePatient")->click();
     }
-    void note(
+    /// False when no notes have opened.
+    bool note(
         const QString &typed, const Deed &meanwhile = [] {})
     {
-        onNextBox([&](QDialog &box) {
-            box.findChild<QPlainTextEdit *>("free")->appendPlainText(typed);
+        QTimer untilOpen;
+        QObject::connect(&untilOpen, &QTimer::timeout, [&] {
+            auto *box = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (!box)
+                return;
+            untilOpen.stop();
+            box->findChild<QPlainTextEdit *>("free")->appendPlainText(typed);
             meanwhile();
-            box.accept();
+            box->accept();
         });
+        untilOpen.start(0);
         m_window.editNotes();
+        return !untilOpen.isActive();
     }
     /// Without an identifier: with the holder of the device.
     FilingResult file(

@@ -274,7 +274,7 @@ TEST_F(PatientEditing, LosesNothingWhenAFileCannotBeWritten)
     }
     EXPECT_FALSE(QFile::exists(root + "/M1_KV")) << "its beginnings would keep the identifier";
     save();
-    EXPECT_EQ(registered(), "D7 M1");
+    EXPECT_EQ(registered(), "M1 D7");
 }
 
 TEST_F(PatientEditing, NeverFilesANewPatientOverAnother)

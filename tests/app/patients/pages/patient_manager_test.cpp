@@ -1,7 +1,9 @@
+#include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/practitioner_files.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/widgets/alphabet_bar.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QLineEdit>
@@ -72,6 +74,59 @@ TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
     view.showPage(Page::PatientList);
     EXPECT_EQ(shell.identityRecord, nullptr);
     EXPECT_EQ(shell.document().patient(), nullptr);
+}
+
+TEST_F(PatientManager, ChoosesOnlyWhomTheListShows)
+{
+    const auto passOn = [&](const char *lastName, const char *firstName, const CMyOleDateTime &birthDate) {
+        ASSERT_TRUE(RenamePatientFolder(root, "PAT1", "PAT4"));
+        ASSERT_TRUE(makePatient(root, "PAT1", lastName, firstName, birthDate));
+    };
+    const auto correct = [&](const char *puid, const PatientChange &change) {
+        CSLDataPatient patient(puid, root);
+        ASSERT_TRUE(changePatient(patient, change));
+    };
+    const CMyOleDateTime later(1990, 1, 1, 0, 0, 0);
+    const auto correctName = [](CSLDataPatient &stored) { stored.info.lastName = "Dunand"; };
+    const auto correctDate = [&](CSLDataPatient &stored) { stored.info.birthDate = later; };
+    const struct {
+        const char *name;
+        std::function<void()> meanwhile;
+        const char *found; ///< afterwards, by the search that stands; empty when nothing has to be told
+    } cases[] = {
+        {"passed to a stranger", [&] { passOn("Petit", "Anne", later); }, "PAT4 PAT2"},
+        {"passed to her daughter", [&] { passOn("Durand", "Marie", later); }, "PAT1 PAT4 PAT2"},
+        {"deleted", [&] { ASSERT_TRUE(QDir(root).rename("PAT1_KV", "####PAT1_KV")); }, "PAT2"},
+        {"name corrected", [&] { correct("PAT1", correctName); }, ""},
+        {"birth date corrected", [&] { correct("PAT1", correctDate); }, ""},
+        {"damaged", [&] { makeFile(root + "/PAT1_KV/PAT1.kv1", "damaged"); }, ""},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        QDir(root).removeRecursively();
+        QDir().mkdir(root);
+        makePatient(root, "PAT1", "Durand");
+        makePatient(root, "PAT2", "Moreau", "Duncan");
+        view.showPage(Page::PatientList);
+        QTest::keyClicks(&find("search"), "du");
+        c.meanwhile();
+        const auto toldNow = RecordingNotifier::install();
+        clickLine(0);
+        const bool isHim = !*c.found;
+        EXPECT_EQ(shell.document().patientId(), isHim ? "PAT1" : "");
+        EXPECT_EQ(shell.identityRecord, shell.document().patient());
+        EXPECT_EQ(listed(), isHim ? "PAT1 PAT2" : c.found);
+        const QString gone = formatText(Txt::PatientHasLeftTheList, QString("PAT1"));
+        EXPECT_EQ(std::ranges::count(toldNow->messages(), gone), isHim ? 0 : 1);
+    }
+
+    // Another computer has entered him since the list was opened.
+    ASSERT_TRUE(makePatient(root, "PAT5", "Dubois"));
+    ASSERT_EQ(CPUIDFinder(root).LoadAndMatchFolders(), 0);
+    QTest::keyClicks(&find("search"), "b");
+    correct("PAT5", correctDate);
+    clickLine(0);
+    EXPECT_EQ(shell.document().patientId(), "PAT5");
 }
 
 TEST_F(PatientManager, NarrowsAndSortsTheList)
@@ -145,7 +200,7 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
         view.selectPatient("PAT1");
         pressInNextBox("ok");
         view.deletePatient();
-        EXPECT_EQ(listed(), "PAT2 PAT3 PAT1-2");
+        EXPECT_EQ(listed(), "PAT1-2 PAT2 PAT3");
     }
     view.showPage(Page::DeletedPatients);
     QStringList deleted;

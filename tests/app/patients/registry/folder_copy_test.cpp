@@ -158,7 +158,7 @@ TEST_F(CopyingPatients, AsksNothingAboutTwoOfOneNameWhoComeTogether)
         QStringList persons;
         for (const CPUIDIdentity &patient : registry.identities())
             persons += patient.puid.right(1) + patient.lastName + patient.birthDate.Format("%Y");
-        EXPECT_EQ(persons.join(' ').toStdString(), "1Roux1960 2Durand1989 3Durand1955");
+        EXPECT_EQ(persons.join(' ').toStdString(), "2Durand1989 3Durand1955 1Roux1960");
     }
 }
 
@@ -365,7 +365,7 @@ TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
         EXPECT_EQ(errors[1].GetMsg().section('\n', 1), "PAT00000003");
         CPUIDFinder registry(target);
         ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
-        EXPECT_EQ(puidsOf(registry.identities()), "PAT00000001 PAT00000003 PAT00000002 PAT00000004");
+        EXPECT_EQ(puidsOf(registry.identities()), "PAT00000001 PAT00000002 PAT00000003 PAT00000004");
         EXPECT_EQ(registry.FindByPUID("PAT00000004")->lastName, "Durand");
     }
 
@@ -404,7 +404,7 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
     EXPECT_EQ(errors[3].GetMsg().section('\n', 1), "Petit , Marie (B)\nSimilar , Anne (C)\nmissing");
     CPUIDFinder registry(target);
     ASSERT_EQ(registry.Load(), 0);
-    EXPECT_EQ(puidsOf(registry.identities()), "B D A");
+    EXPECT_EQ(puidsOf(registry.identities()), "A B D");
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
     EXPECT_FALSE(FolderCopy(source, source + "/").findPatients(listed(source, {"A"})));

@@ -161,7 +161,7 @@ TEST_F(PatientRegistry, FinishesARenamingThatWasCutShort)
         EXPECT_EQ(puidsOf(shown.identities()), "A B") << "only the list tells whose the files are";
     }
     EXPECT_EQ(shown.LoadAndMatchFolders(), 0);
-    EXPECT_EQ(puidsOf(shown.identities()), "B New");
+    EXPECT_EQ(puidsOf(shown.identities()), "New B");
     EXPECT_EQ(QDir(root + "/New_KV").entryList(QDir::Files),
               QStringList({"New.kv1", "New.kv3", "New_202401010000.kv2"}));
     EXPECT_TRUE(QFile::exists(root + "/Copy of B_KV/B.kv1")) << "he has his folder";
