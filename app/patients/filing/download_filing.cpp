@@ -309,19 +309,10 @@ Filing::Result Filing::enterNewPatient()
 
 bool Filing::isUsable(const QString &puid)
 {
-    const auto refuse = [&](Txt reason, const QString &more = {}) {
-        m_questions.tell(text(reason), more, "error");
-        return false;
-    };
-    if (puid.isEmpty())
-        return refuse(Txt::PUIDFieldCannotBeEmpty);
-    if (CPUIDFinder::isTooLong(puid))
-        return refuse(Txt::PUIDIsTooLong);
-    if (!CPUIDFinder::IsValidFolderName(puid))
-        return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, text(Txt::ForbiddenInFileNames));
-    if (m_registry.isTaken(puid))
-        return refuse(Txt::NumberAlreadyExists);
-    return true;
+    const auto reason = m_registry.whyNotUsable(puid);
+    if (reason)
+        m_questions.tell(text(reason->first), text(reason->second), "error");
+    return !reason;
 }
 
 /// Without a device: he gets it with the download.

@@ -63,20 +63,14 @@ bool ContactPage::confirm(Txt first, Txt second)
 
 bool ContactPage::checkIdentifier(const QString &puid)
 {
-    const auto refuse = [this](Txt first, Txt second = Txt{}) {
-        CDlgConfirmation(this).ShowConfirmationDlg(first, second, "error", false);
-        m_editor->goToField("puid");
-        return false;
-    };
-    if (puid.isEmpty())
-        return refuse(Txt::PUIDFieldCannotBeEmpty);
-    if (CPUIDFinder::isTooLong(puid))
-        return refuse(Txt::PUIDIsTooLong);
-    if (!CPUIDFinder::IsValidFolderName(puid))
-        return refuse(Txt::PUIDCannotContainAnyOfTheFollowing, Txt::ForbiddenInFileNames);
     CPUIDFinder registry(m_shell.patientRoot());
     registry.Load();
-    return !registry.isTaken(puid) || refuse(Txt::NumberAlreadyExists);
+    const auto reason = registry.whyNotUsable(puid);
+    if (reason) {
+        CDlgConfirmation(this).ShowConfirmationDlg(reason->first, reason->second, "error", false);
+        m_editor->goToField("puid");
+    }
+    return !reason;
 }
 
 bool ContactPage::checkBirthDate()

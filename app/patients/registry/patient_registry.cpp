@@ -350,6 +350,19 @@ std::optional<QString> CPUIDFinder::GetNewPUID(const QString &refused) const
     return QString("PAT%1").arg(highest + 1, 8, 10, QChar('0'));
 }
 
+std::optional<std::pair<Txt, Txt>> CPUIDFinder::whyNotUsable(const QString &puid) const
+{
+    if (puid.isEmpty())
+        return {{Txt::PUIDFieldCannotBeEmpty, Txt{}}};
+    if (isTooLong(puid))
+        return {{Txt::PUIDIsTooLong, Txt{}}};
+    if (!IsValidFolderName(puid))
+        return {{Txt::PUIDCannotContainAnyOfTheFollowing, Txt::ForbiddenInFileNames}};
+    if (isTaken(puid))
+        return {{Txt::NumberAlreadyExists, Txt{}}};
+    return std::nullopt;
+}
+
 bool CPUIDFinder::isTooLong(const QString &puid)
 {
     // Every name made from it, with the ending of a temporary file, must fit into 255 bytes.

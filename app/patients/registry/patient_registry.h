@@ -84,13 +84,14 @@ public:
     /// readable patient file counts: a new patient must not be put into it. A beginning that was cut off does
     /// not.
     bool isTaken(const QString &puid) const;
+    /// Why nobody new can have that identifier, in one or two lines for the user; nothing when he can.
+    std::optional<std::pair<Txt, Txt>> whyNotUsable(const QString &puid) const;
     /// The next free identifier of the form PAT00000001; nothing when the list cannot be written, which the
     /// user is told, or when the root cannot be read. One that was `refused` is not proposed again, though
     /// the listing of a network disk may lack it.
     std::optional<QString> GetNewPUID(const QString &refused = {}) const;
     /// Whether a patient's folder and files can be named after it. An empty text passes: ask for that first.
     static bool IsValidFolderName(const QString &puid);
-    static bool isTooLong(const QString &puid); ///< for a folder's name
 
     /// The patients under a root, by the names of their folders. Writes nothing there, and opens only the
     /// files of patients whom the root's own list lacks. Nothing when the root cannot be read or the user
@@ -106,6 +107,7 @@ private:
 
     bool readListFile(bool showError);
     bool canBeSaved() const { return m_isReached && !m_unreadable; }
+    static bool isTooLong(const QString &puid); ///< for a folder's name
     Match matchFolders(const Progress &progress);
     std::optional<PatientColumn> storedOrder() const;
     bool changeInOrder(const std::function<bool()> &change);
