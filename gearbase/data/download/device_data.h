@@ -247,7 +247,7 @@ public:
     const std::vector<Event> &ramps() const { return m_ramps; }
     /// Finds the "mask disconnected" periods outside the excluded zones.
     void ParseIn01();
-    bool isMaskOffAt(float time) const; ///< in one of them, or while a zone excludes it
+    bool isMaskOffAt(float time) const; ///< also where a zone excludes it
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
     /// The same by what scored this recording, not by the last analysis of another night.
     void linkDesaturations();

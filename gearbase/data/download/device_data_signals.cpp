@@ -158,19 +158,6 @@ void CKestoBaseData::ParseIn01()
 
 bool CKestoBaseData::isMaskOffAt(float time) const
 {
-    int index = -1;
-    Event zone;
-    if (!GetZIindex(time, index, zone))
-        return std::ranges::any_of(
-            m_events, [&](const Event &event) { return isMaskOffPeriod(event) && event.IsOver(time); });
-    const ChannelSpec *mask = GetChannelMgr().GetChannel(maskChannel(m_deviceType));
-    if (!mask)
-        return false;
-    const ChannelSpec::Samples &marks = mask->GetDataResult();
-    const auto sample = static_cast<std::size_t>(time * static_cast<float>(mask->rate()));
-    if (sample >= marks.size() || marks[sample] != DeviceMarks::maskOff)
-        return false;
-    // A moment without the mask does not count, excluded or not.
     return std::ranges::any_of(m_maskOff, [&](const Event &period) { return period.IsOver(time); });
 }
 
