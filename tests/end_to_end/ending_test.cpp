@@ -3,7 +3,9 @@
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/texts/program_end.h"
+#include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/card/patient_matching.h"
+#include "gearbase/dialogs/device/clock_dialog.h"
 #include "plugin/live/commands/real_curve_settings.h"
 #include "plugin/live/service/calibration_dialog.h"
 #include "plugin/live/service/motor_dialog.h"
@@ -287,7 +289,21 @@ struct Preparation {
     const char *name;
     bool (*command)(CommandContext &);
 };
-constexpr Preparation preparations[] = {{"Setup", DeviceSetup}, {"Shipping", PrepareForShipping}};
+
+/// Two changes with a dialog between them, and not a thought of the program's end.
+bool eraseAndSetClock(CommandContext &context)
+{
+    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseSession(); });
+    SetHourDlg dialog(Clock::now(), false, context.dialogParent());
+    if (!context.accepts(dialog))
+        return false;
+    const RunningTime chosen = dialog.runningTime();
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteDeviceDateTime(chosen.now(), false); });
+    return true;
+}
+
+constexpr Preparation preparations[] = {
+    {"Setup", DeviceSetup}, {"Shipping", PrepareForShipping}, {"Plain", eraseAndSetClock}};
 
 /// Under the first dialog, or while the write behind it fails.
 class PreparationEndedBySystem : public EndedBySystem,

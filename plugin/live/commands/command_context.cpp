@@ -39,12 +39,12 @@ void CommandContext::requireWindow() const
         throw WindowGone();
 }
 
-void CommandContext::requireUser()
+void CommandContext::leaveWord() const
 {
-    hold.setOwed(true);
-    if (window && ProgramEnd::isUnderWay())
-        leaveWordOfFailure();
-    requireWindow();
+    if (!owed || !window || !ProgramEnd::isUnderWay())
+        return;
+    const QString now = Clock::now().Format(text(Txt::DateHourPattern));
+    ProgramEnd::leaveMessage(formatText(owed->sentence, data.GetSerialNumber(), now, owed->detail).trimmed());
 }
 
 QWidget *CommandContext::dialogParent() const
@@ -98,32 +98,18 @@ void CommandContext::change(const LiveWorker::Exchanges &exchanges)
 
 void CommandContext::changeWithoutCheck(const LiveWorker::Exchanges &exchanges)
 {
+    owe();
     try {
         hold.run(exchanges);
     } catch (const ProtocolException &error) {
-        if (!ProgramEnd::isUnderWay())
-            throw;
-        leaveWordOfFailure(errorText(error.message()));
-        throw WindowGone();
+        noteFailure(error.message());
+        requireWindow();
+        throw;
     }
-}
-
-void CommandContext::leaveWordOfFailure(const QString &cause)
-{
-    leaveWord(Txt::ChangeFailedAtTheEnd, cause);
-}
-
-void CommandContext::leaveWord(Txt sentence, const QString &detail)
-{
-    if (std::exchange(hasLeftWord, true))
-        return;
-    const QString now = Clock::now().Format(text(Txt::DateHourPattern));
-    ProgramEnd::leaveMessage(formatText(sentence, data.GetSerialNumber(), now, detail).trimmed());
 }
 
 LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchanges) const
 {
-    hold.setOwed(true);
     return [&hold = hold, exchanges = std::move(exchanges),
             serialNumber = data.GetSerialNumber()](CKestoAutoProtocol &protocol) {
         const int before = protocol.changesSent();
@@ -132,7 +118,6 @@ LiveWorker::Exchanges CommandContext::onSameDevice(LiveWorker::Exchanges exchang
                 hold.noteChange();
         });
         withSameDevice(protocol, serialNumber, exchanges);
-        hold.setOwed(false);
     };
 }
 
@@ -186,12 +171,19 @@ void CommandContext::confirm(const QString &message) const
     requireWindow();
 }
 
-void CommandContext::tellFailure(Txt error)
+QString CommandContext::noteFailure(Txt error)
 {
     const QString cause = errorText(error);
-    Notifier::current().tell(hold.hasBegunChange() ? cause + '\n' + text(Txt::CheckWhatDeviceHolds) : cause);
-    if (hold.isOwed() && ProgramEnd::isUnderWay())
-        leaveWordOfFailure(cause);
+    if (owed && owed->detail.isEmpty())
+        owed->detail = cause;
+    return hold.hasBegunChange() ? cause + '\n' + text(Txt::CheckWhatDeviceHolds) : cause;
+}
+
+void CommandContext::ShowOperationDone(Txt message)
+{
+    oweNothing();
+    hold.resume();
+    confirm(text(message));
 }
 
 bool isLinkFailure(const ProtocolException &error)

@@ -13,14 +13,24 @@ struct CommandContext {
     CKestoAutoData &data;
     Shell &shell;
     QPointer<QWidget> window;
-    bool hasLeftWord = false; ///< by leaveWord()
+
+    /// From its first change on a command owes the device the rest, until it returns. When the system ends
+    /// the program before, the next start tells of it: `sentence` takes the device, the time and `detail`.
+    struct Owed {
+        Txt sentence;
+        QString detail;
+    };
+    std::optional<Owed> owed = {};
+    /// Every change does so by itself.
+    void owe() { owed = {Txt::ChangeFailedAtTheEnd, {}}; }
+    /// All that was asked for has been carried out: said before a reading or a box that still follows.
+    void oweNothing() { owed.reset(); }
+    /// For the next start, when the command has ended with its last box.
+    void leaveWord() const;
 
     /// After a box or a dialog, during which anything may have happened. Throws WindowGone, also when the
     /// program ends: that closes every box unread, which is no answer, and nothing follows from it.
     void requireWindow() const;
-    /// The same after a box that stands while the device lacks a part of what was asked for. Nobody completes
-    /// it when the program ends, which is told when it starts again.
-    void requireUser();
     /// The parent of boxes and dialogs on the stack: the main window, which outlives the view.
     QWidget *dialogParent() const;
 
@@ -38,17 +48,12 @@ struct CommandContext {
     /// Everything that can be programmed. Before every dialog that edits settings.
     void readSettings();
 
-    /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile. One
-    /// that fails while the program ends is told when it starts again.
+    /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile.
     void change(const LiveWorker::Exchanges &exchanges);
     /// The same for an erase that takes the device its number: what comes before it is made by
     /// onSameDevice().
     void changeWithoutCheck(const LiveWorker::Exchanges &exchanges);
-    /// Leaves the message for that, once for each command.
-    void leaveWordOfFailure(const QString &cause = {});
-    /// The same with a sentence that takes the device, the time and `detail`.
-    void leaveWord(Txt sentence, const QString &detail);
-    /// The same for a tick.
+    /// For a tick, which owes nothing by itself.
     LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
     /// The one way to program settings: what differs between `before` and `after` goes over what the device
     /// holds at this moment. The current settings become what has been written when all of it has succeeded.
@@ -66,10 +71,12 @@ struct CommandContext {
     /// A plain box: with a warning, or with what has succeeded.
     void tell(const QString &message) const;
     void confirm(const QString &message) const;
-    /// A failed exchange. Once a change has begun, the user is asked to check the device. What the device is
-    /// owed when the program ends over the box is told at the next start.
-    void tellFailure(Txt error);
-    void ShowOperationDone() const { confirm(text(Txt::OperationDone)); }
+    /// A failed exchange.
+    void tellFailure(Txt error) { tell(noteFailure(error)); }
+    /// The words for it, which ask to check the device once a change has begun. What is owed keeps the cause.
+    QString noteFailure(Txt error);
+    /// Nothing is owed any more, and the worker goes on behind the box.
+    void ShowOperationDone(Txt message = Txt::OperationDone);
 };
 
 /// Not so when the device itself has reported what is wrong.

@@ -100,6 +100,5 @@ void OnPatientInformation(CommandContext &context)
     const QByteArray block = wordsOf(dialog.names(), std::min(area.words, mostBlockWords));
     context.change(
         [&](CKestoAutoProtocol &protocol) { protocol.WriteDataInDeviceMemory(0, area.address, block); });
-    context.hold.resume();
     context.ShowOperationDone();
 }

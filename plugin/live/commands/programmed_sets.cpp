@@ -1,7 +1,6 @@
 #include "plugin/live/commands/programmed_sets.h"
 
 #include "common/controls/dialogs/message_boxes.h"
-#include "common/foundation/texts/notifier.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/link/device_identity.h"
@@ -111,8 +110,7 @@ bool writeSets(CommandContext &context, const std::vector<ConfigSet> &sets, bool
     } catch (const ProtocolException &error) {
         if (!isErased)
             throw;
-        Notifier::current().tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
-        context.requireUser();
+        context.tell(errorText(error.message()) + '\n' + text(Txt::ProgrammedSettingsIncomplete));
         return false;
     }
     return true;
@@ -124,14 +122,14 @@ bool editAgain(CommandContext &context, const SetTable &table, std::vector<Confi
     ConfigSettingsDlg dialog(table.current, table.defaults, sets, table.layout.count, context.dialogParent());
     // The worker rests: it would end a silent link, and with it the edited list.
     const bool isAccepted = dialog.exec() == QDialog::Accepted;
-    context.requireUser();
+    context.requireWindow();
     if (isAccepted) {
         sets = dialog.sets();
         return true;
     }
     const BoxResult answer = MsgDlg(context.dialogParent())
                                  .DoModal(Txt::Warning, Txt::ProgrammedSettingsIncomplete, Buttons::OkCancel);
-    context.requireUser();
+    context.requireWindow();
     return answer == BoxResult::Ok;
 }
 
@@ -161,6 +159,5 @@ void OnProgrammedSettings(CommandContext &context)
     while (!writeSets(context, sets, isErased))
         if (!editAgain(context, table, sets))
             return;
-    context.hold.resume();
-    context.confirm(text(Txt::ProgrammingChangeOfSettingsDone));
+    context.ShowOperationDone(Txt::ProgrammingChangeOfSettingsDone);
 }

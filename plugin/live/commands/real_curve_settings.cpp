@@ -105,6 +105,7 @@ void OnRealCurveSettings(CommandContext &context, const QPoint &corner)
             context.requireWindow();
             context.writeSettings(applied, dialog.settings());
             applied = dialog.settings();
+            context.oweNothing();
             context.hold.resume();
         } catch (...) {
             failure = std::current_exception(); // thrown again when the dialog's event loop has ended

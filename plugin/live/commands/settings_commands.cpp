@@ -80,6 +80,7 @@ void OnProgramSettings(CommandContext &context, bool hiddenOptions)
         return;
     }
     context.writeSettings(before, edited);
+    context.oweNothing();
     context.hold.resume();
     const bool offersPrint = setting::offersPrinting.stored() != 0;
     const BoxResult answer = MsgDlg(context.dialogParent())
@@ -167,8 +168,8 @@ void OnDataConfiguration(CommandContext &context)
                               : eraseSessions(context, choice == Erase::SessionsAndGlobalData);
     if (!isErased)
         return;
+    context.oweNothing();
     context.data.DestroySessions();
     context.readSettings();
-    context.hold.resume();
     context.ShowOperationDone();
 }

@@ -36,9 +36,6 @@ public:
     /// device holds.
     void noteChange() { m_hasBegunChange = true; }
     bool hasBegunChange() const { return m_hasBegunChange; }
-    /// What the user has asked for is owed to the device until all of it has been carried out.
-    void setOwed(bool isOwed) { m_isOwed = isOwed; }
-    bool isOwed() const { return m_isOwed; }
     /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until
     /// the command ends.
     void resume();
@@ -69,5 +66,4 @@ private:
     std::function<void(std::exception_ptr)> m_tickDone;
     std::atomic_bool m_cancelled = false;
     std::atomic_bool m_hasBegunChange = false;
-    std::atomic_bool m_isOwed = false;
 };

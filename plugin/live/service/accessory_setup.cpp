@@ -19,9 +19,8 @@ namespace
 using Type = AccessoryConfig::Type;
 using Exchanges = LiveWorker::Exchanges;
 
-/// What Yes does. Return answers No where the device would be changed. After a failure it may be without a
-/// network.
-enum class Yes { BeginsAgain, MendsFailure, ChangesDevice };
+/// What Yes does. Return answers No where the device would be changed.
+enum class Yes { BeginsAgain, ChangesDevice };
 
 bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
 {
@@ -30,24 +29,17 @@ bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
     if (yes == Yes::ChangesDevice)
         question.preferCancel();
     const BoxResult answer = question.DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
-    if (yes == Yes::MendsFailure)
-        context.requireUser();
     context.requireWindow();
     return answer == BoxResult::Yes;
 }
 
-/// False after Cancel. `owed` goes to the device also when the program ends meanwhile.
-bool waitFor(CommandContext &context, Txt message, int seconds, const Exchanges &owed = {})
+/// False after Cancel.
+bool waitFor(CommandContext &context, Txt message, int seconds)
 {
-    bool isOver = false;
-    if (!ProgramEnd::isUnderWay()) { // else there is something owed all the same
-        CWaitingDlg box(context.dialogParent());
-        box.setMessage(text(message));
-        box.setWaitingTimeSec(seconds);
-        isOver = box.exec() == QDialog::Accepted;
-    }
-    if (owed && ProgramEnd::isUnderWay())
-        context.change(owed);
+    CWaitingDlg box(context.dialogParent());
+    box.setMessage(text(message));
+    box.setWaitingTimeSec(seconds);
+    const bool isOver = box.exec() == QDialog::Accepted;
     context.requireWindow();
     return isOver;
 }
@@ -86,12 +78,13 @@ Exchanges sending(const WifiChoice &choice)
 }
 
 /// A device that has just forgotten its network needs a while before it takes another one.
-Exchanges sendingAfter(std::chrono::seconds pause, const WifiChoice &choice)
+void sendAfter(std::chrono::seconds pause, CommandContext &context, const WifiChoice &choice)
 {
-    return [=, send = sending(choice)](CKestoAutoProtocol &protocol) {
+    context.change([&](CKestoAutoProtocol &protocol) {
         Clock::sleep(pause);
-        send(protocol);
-    };
+        sending(choice)(protocol);
+    });
+    context.oweNothing();
 }
 
 /// Asks the device for its accessory until that reports a connection. A box is erased and given its network
@@ -131,9 +124,9 @@ private:
         if (m_command)
             m_context.change(m_command);
         if (m_toSend)
-            m_context.change(sendingAfter(leastPause, *m_toSend));
-        else if (m_failure)
-            m_context.leaveWordOfFailure();
+            sendAfter(leastPause, m_context, *m_toSend);
+        else if (!m_failure)
+            m_context.oweNothing();
     }
 
     void tick()
@@ -168,6 +161,7 @@ private:
         } else if (!m_erasedAt) {
             m_box.UpdateMessage(text(Txt::ErasingOldWiFiConfiguration));
             m_erasedAt = m_box.getSecondsElapsed();
+            m_context.owe();
             m_command =
                 m_context.onSameDevice([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
             forgetNetwork(m_context);
@@ -192,9 +186,15 @@ bool joinWithModule(CommandContext &context, const WifiChoice &choice)
 {
     constexpr std::chrono::seconds pause = 10s;
     eraseNetwork(context);
-    if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, pause.count(), sendingAfter(pause, choice)))
-        return false;
-    context.change(sending(choice));
+    try {
+        if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, pause.count()))
+            return false;
+    } catch (const WindowGone &) {
+        if (context.window) // the program ends, but no device is left without a network
+            sendAfter(pause, context, choice);
+        throw;
+    }
+    sendAfter(0s, context, choice);
     return waitFor(context, Txt::SendNewWiFiConfiguration, 10) &&
            ConnectionWatch(context, {}).connectsWithin(20);
 }
@@ -214,6 +214,7 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
         if (dialog.result() != DlgWIFICFG::Erase)
             return false;
         eraseNetwork(context);
+        context.oweNothing();
         waitFor(context, Txt::ErasingWiFiConfiguration, isBox ? 3 : 10);
         return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationErased,
                     Txt::DoYouWantToConfigureAnotherNetwork);
@@ -223,9 +224,11 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
     if (isWeak && !asks(context, Yes::ChangesDevice, Txt::YourNetworkConfigurationDoesNotGuarantee,
                         Txt::DoYouWantToContinue))
         return false;
-    if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice)))
-        return asks(context, Yes::MendsFailure, Txt::WiFiConfigurationFailed,
+    if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice))) {
+        context.owe(); // it may be without a network
+        return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationFailed,
                     Txt::DoYouWantToRedoAConfiguration);
+    }
     context.hold.resume();
     MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::WIFIConfigurationSucceeded);
     return false;

@@ -43,6 +43,7 @@ void OnSendRSCommand(CommandContext &context)
         if (command.startsWith("@A")) // the device measures the offsets of its sensors
             Clock::sleep(3s);
     });
+    context.oweNothing();
     ListingBox answer(shown, context.dialogParent());
     context.accepts(answer);
 }

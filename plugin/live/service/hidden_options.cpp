@@ -80,7 +80,6 @@ void OnSendRAMCopy(CommandContext &context)
         return context.tell(formatText(Txt::UnableToOpenFile, path));
     }
     context.read([](CKestoAutoProtocol &protocol) { protocol.ReadSRAMSizeAdr(); });
-    context.hold.resume();
     context.ShowOperationDone();
 }
 
@@ -140,5 +139,6 @@ AfterOptions OnHiddenOptions(CommandContext &context, const std::function<void()
             returnToPanel();
         if (const std::optional<AfterOptions> next = carryOut(context, menu.option()))
             return *next;
+        context.oweNothing();
     }
 }

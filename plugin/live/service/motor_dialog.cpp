@@ -1,7 +1,6 @@
 #include "plugin/live/service/motor_dialog.h"
 
 #include "common/controls/style/look.h"
-#include "common/foundation/texts/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/number_field.h"
 #include "plugin/live/service/motor_readings.h"
@@ -367,28 +366,26 @@ void CKestoAutoDlgMotorParam::tick()
         pressure ? Poll::Writes : Poll::Reads);
 }
 
-void CKestoAutoDlgMotorParam::leaveWordOfTest() const
+void CKestoAutoDlgMotorParam::oweTest() const
 {
     const int before = prescribedPressure(m_atOpening);
-    if (m_settings.IsOnline() != m_atOpening.IsOnline() || prescribedPressure(m_settings) != before)
-        context().leaveWord(Txt::BlowerTestAtTheEnd, QString::number(before / 10.0, 'f', 1));
+    const bool isAsBefore =
+        m_settings.IsOnline() == m_atOpening.IsOnline() && prescribedPressure(m_settings) == before;
+    if (!isAsBefore && !context().owed)
+        context().owed = {Txt::BlowerTestAtTheEnd, QString::number(before / 10.0, 'f', 1)};
 }
 
 void OnMotorParameters(CommandContext &context)
 {
     CKestoAutoDlgMotorParam dialog(context.data.currentSettings(), context.data.defaultSettings(),
                                    context.dialogParent());
-    const auto word = qScopeGuard([&] {
-        if (context.window && ProgramEnd::isUnderWay())
-            dialog.leaveWordOfTest();
-    });
+    const auto rest = qScopeGuard([&dialog] { dialog.oweTest(); });
     try {
         dialog.runOn(context);
     } catch (const ProtocolException &error) {
         if (isLinkFailure(error))
             throw;
         context.tellFailure(error.message());
-        context.requireWindow();
         context.shell.endDeviceSession();
         throw LinkHold::Cancelled();
     }

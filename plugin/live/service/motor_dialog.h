@@ -23,7 +23,7 @@ public:
 
     /// When the program ends over a test, the device stays as that has left it. At the next start the user is
     /// told how it was before.
-    void leaveWordOfTest() const;
+    void oweTest() const;
 
 protected:
     void readAtOpening() override;

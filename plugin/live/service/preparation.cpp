@@ -1,13 +1,10 @@
 #include "plugin/live/service/preparation.h"
 
-#include "common/foundation/texts/program_end.h"
 #include "gearbase/dialogs/device/clock_dialog.h"
 #include "gearbase/dialogs/device/maintenance_dialogs.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/commands/device_records.h"
 #include "plugin/live/link/device_identity.h"
-
-#include <QScopeGuard>
 
 namespace
 {
@@ -22,15 +19,10 @@ bool changeDevice(CommandContext &context, const std::function<bool()> &sequence
         context.readIdentity();
         context.readSettings();
     };
-    auto word = qScopeGuard([&context] { // of a device that is half prepared
-        context.hold.setOwed(true);
-        if (context.window && ProgramEnd::isUnderWay())
-            context.leaveWordOfFailure();
-    });
     bool isFinished = false;
     try {
         isFinished = sequence();
-        word.dismiss();
+        context.oweNothing();
     } catch (const ProtocolException &error) {
         if (!isLinkFailure(error))
             readAgain();

@@ -26,16 +26,16 @@ void TickingDialog::runOn(CommandContext &context)
         exec();
         m_ticks.stop();
     }
+    if (!m_failure && !untoldFailure()) // what has failed before has been told
+        context.oweNothing();
     if (ProgramEnd::isUnderWay() && !m_isWriting)
         context.hold.cancelTick();
     context.hold.finishTick(); // its write may still fail
     if (context.window) {
         if (m_failure)
             std::rethrow_exception(m_failure);
-        if (const std::optional<Txt> failure = untoldFailure()) {
+        if (const std::optional<Txt> failure = untoldFailure())
             context.tellFailure(*failure);
-            context.requireUser();
-        }
     }
     context.requireWindow();
 }
@@ -52,6 +52,8 @@ void TickingDialog::poll(LiveWorker::Exchanges exchanges, std::function<void(con
             if (failure)
                 std::rethrow_exception(failure);
         } catch (const ProtocolException &error) {
+            if (m_isWriting)
+                m_context->owe();
             return done(&error);
         } catch (...) {
             return endWith(failure);
@@ -75,7 +77,6 @@ bool TickingDialog::command(const std::function<void()> &work)
             return !m_failure;
         } catch (const ProtocolException &error) {
             m_context->tellFailure(error.message());
-            m_context->requireWindow();
         }
     } catch (...) {
         endWith(std::current_exception());

@@ -35,7 +35,12 @@ protected:
     virtual std::optional<Txt> untoldFailure() const { return {}; }
     /// For reads.
     void exchange(const LiveWorker::Exchanges &exchanges) { context().hold.run(exchanges); }
-    void change(const LiveWorker::Exchanges &exchanges) { context().change(exchanges); }
+    /// Each stands for itself: when the program ends over the dialog, the device stays as it was last set.
+    void change(const LiveWorker::Exchanges &exchanges)
+    {
+        context().change(exchanges);
+        context().oweNothing();
+    }
     /// Closes the dialog and those that it has opened; runOn() throws this.
     void endWith(std::exception_ptr failure);
 

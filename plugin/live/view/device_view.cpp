@@ -8,6 +8,7 @@
 #include "plugin/live/pages/panel_page.h"
 #include "plugin/live/service/accessory_setup.h"
 
+#include <QScopeGuard>
 #include <QScrollBar>
 #include <QShortcut>
 #include <QStackedWidget>
@@ -186,11 +187,13 @@ bool CKestoAutoDevice::runCommand(const std::function<void(CommandContext &)> &c
         return false;
     LinkHold hold(m_worker, this, [this] { renewMode(); });
     CommandContext context{hold, m_data, m_shell, this};
+    const auto word = qScopeGuard([&context] { context.leaveWord(); });
     ++m_commandsRunning;
     bool isDone = false;
     Txt problem{};
     try {
         command(context);
+        context.oweNothing();
         context.requireWindow();
         isDone = true;
     } catch (const WindowGone &) {
@@ -207,23 +210,23 @@ bool CKestoAutoDevice::runCommand(const std::function<void(CommandContext &)> &c
         problem = Txt::UnknownError;
     }
     if (--m_commandsRunning == 0 && m_linkFailure) {
-        endFailedLink([&context](Txt failure) { context.tellFailure(failure); });
+        endFailedLink([&context](Txt failure) { return context.noteFailure(failure); });
         return false;
     }
     if (problem != Txt{})
-        context.tellFailure(problem);
+        Notifier::current().tell(context.noteFailure(problem));
     return isDone;
 }
 
 /// The user connects again; nothing does it for him.
-void CKestoAutoDevice::endFailedLink(const std::function<void(Txt)> &tell)
+void CKestoAutoDevice::endFailedLink(const std::function<QString(Txt)> &words)
 {
     const Txt failure = *std::exchange(m_linkFailure, {});
     const QPointer<CKestoAutoDevice> window(this);
     m_panel->setLinkGood(false);
     stopWorker();
     if (window && failure != Txt{})
-        tell(failure);
+        Notifier::current().tell(words(failure));
     if (window)
         m_shell.endDeviceSession();
 }
@@ -279,5 +282,5 @@ void CKestoAutoDevice::take(const LinkFailure &failure)
 {
     m_linkFailure = failure.message;
     if (m_commandsRunning == 0)
-        endFailedLink([](Txt message) { Notifier::current().tell(errorText(message)); });
+        endFailedLink(errorText);
 }

@@ -44,8 +44,8 @@ private:
     /// Runs one command. A device error ends it and is shown; a failed link ends the connection, too.
     /// True: the command came to its end. False: the window may be gone.
     bool runCommand(const std::function<void(CommandContext &)> &command);
-    /// `tell` gets what has ended it.
-    void endFailedLink(const std::function<void(Txt)> &tell);
+    /// `words` says what the user is told of what has ended it.
+    void endFailedLink(const std::function<QString(Txt)> &words);
     void stopWorker();
 
     // Pages
