@@ -108,11 +108,8 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
 
 void CKVOMainApp::InitDirectories()
 {
-    if (const QString old = AppFolders::inHome("oldmain.ini");
-        !QFileInfo::exists(AppFolders::profile()) && QFileInfo::exists(old)) {
-        QFile::rename(old, AppFolders::profile());
+    if (AppFolders::takeOverOldProfile())
         appProfile().reload();
-    }
     const QString usual = AppFolders::inHome("Patient");
     makeFolder(usual);
     makeFolder(usual + "/PRT");

@@ -6,7 +6,7 @@
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/program_settings.h"
-#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/graphs/calendars/calendar_graph.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
@@ -453,6 +453,8 @@ void CKestoAutoAnalysis::showPatientCard()
         Notifier::current().tell(text(Txt::FunctionNotAvailableForThisTypeOf));
         return;
     }
+    if (const CSLDataPatient *patient = m_analysis->patient(); patient && !isFolderStillHis(*patient))
+        return Notifier::current().tell(patientHasGone(*patient));
     if (!m_card) {
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
         m_cardSettings = settingsForCard();

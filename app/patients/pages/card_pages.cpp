@@ -7,7 +7,8 @@
 #include "app/patients/progress_box.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
-#include "common/foundation/patient/patient_record.h"
+#include "common/foundation/patient/patient_change.h"
+#include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
 #include "gearbase/data/download/device_settings.h"
 #include "gearbase/dialogs/card/card_check_list.h"
@@ -62,8 +63,12 @@ void CardUtilitiesPage::OnPatientCard()
     if (!document.patient())
         return refuse(Txt::NoPatientSelected, "patient-warning");
     // Another computer may have read a new device for him.
-    if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
+    constexpr int stopped = -1, folderUnreadable = -3;
+    const int reloaded = document.ReloadDownloads(ProgressBox(this).progress());
+    if (reloaded == stopped || reloaded == folderUnreadable)
         return;
+    if (document.hasPatientGone())
+        return Notifier::current().tell(patientHasGone(*document.patient()));
     DeviceType type = DeviceType::None;
     QString serialNumber;
     if (document.patient()->GetCurrentDevice(type, serialNumber) != 0 || serialNumber.isEmpty())

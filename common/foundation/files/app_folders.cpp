@@ -46,6 +46,15 @@ QString AppFolders::profile()
     return inHome(profileName);
 }
 
+bool AppFolders::takeOverOldProfile()
+{
+    const QString oldName = QStringLiteral("oldmain.ini");
+    return !QFileInfo::exists(profile()) &&
+           (QFile::rename(inHome(oldName), profile()) ||
+            (qEnvironmentVariableIsEmpty("KVO_HOME") &&
+             QFile::rename(besideProgram(oldName), besideProgram(profileName))));
+}
+
 QString AppFolders::besideProgram(const QString &name)
 {
     return programFolder() + '/' + name;

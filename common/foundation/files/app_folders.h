@@ -14,6 +14,9 @@ QString home();
 QString inHome(const QString &name);
 /// kvomain.ini
 QString profile();
+/// Where there is no profile yet, the oldmain.ini of an earlier version becomes it: that of home(), else that
+/// beside the program, whose folder is home() from then on. False when there is none.
+bool takeOverOldProfile();
 /// A file delivered with the program.
 QString besideProgram(const QString &name);
 

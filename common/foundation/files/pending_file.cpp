@@ -56,6 +56,13 @@ PendingFile::PendingFile(const QString &path, QByteArrayView bytes) : PendingFil
     putOnDisk();
 }
 
+void PendingFile::keepGroup()
+{
+    const QFileInfo former(m_file.fileName());
+    [[maybe_unused]] const int result =
+        former.exists() ? ::fchown(m_file.handle(), uid_t(-1), former.groupId()) : 0;
+}
+
 /// Not by Qt, which forgets why a disk has taken only a part.
 void PendingFile::write(QByteArrayView bytes)
 {

@@ -10,6 +10,9 @@ public:
     explicit PendingFile(const QString &path);
     PendingFile(const QString &path, QByteArrayView bytes);
 
+    /// The new file has the rights of the old one, but not its group. For files that several logins share,
+    /// before anything is written; whoever is no member of the group has no say in that.
+    void keepGroup();
     void write(QByteArrayView bytes);
     /// The long part of commit(), which needs no more than a moment then.
     void putOnDisk();

@@ -2,6 +2,7 @@
 
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/change_lock.h"
+#include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/stored_file.h"
 
 #include <QStringList>
@@ -226,7 +227,10 @@ bool ProfileFile::write()
     for (const Line &line : m_lines)
         content += line.raw + "\r\n";
     try {
-        writeWholeFile(m_path, content.toUtf8());
+        PendingFile file(m_path);
+        file.keepGroup();
+        file.write(content.toUtf8());
+        file.commit();
     } catch (const FileError &) {
         return false;
     }

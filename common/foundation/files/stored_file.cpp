@@ -1,5 +1,6 @@
 #include "common/foundation/files/stored_file.h"
 
+#include "common/foundation/files/code_page.h"
 #include "common/foundation/files/pending_file.h"
 
 #include <QFile>
@@ -53,9 +54,13 @@ QString readWholeText(const QString &path)
     if (const auto marked = QStringConverter::encodingForData(bytes);
         marked && marked != QStringConverter::Utf8)
         return QStringDecoder(*marked)(bytes);
-    QStringDecoder utf8(QStringDecoder::Utf8, QStringDecoder::Flag::Stateless); // a cut last character counts
-    const QString text = utf8(bytes);
-    return utf8.hasError() ? QString(QStringDecoder("windows-1252")(bytes)) : text;
+    for (const char *encoding : {"UTF-8", codePageOfComputer()}) {
+        QStringDecoder decoder(encoding, QStringDecoder::Flag::Stateless); // a cut last character counts
+        const QString text = decoder(bytes);
+        if (!decoder.hasError())
+            return text;
+    }
+    return QStringDecoder("windows-1252")(bytes); // which has a character for each byte: nothing is lost
 }
 
 bool haveSameContent(const QString &one, const QString &other)

@@ -29,8 +29,8 @@ QByteArray readWholeFile(const QString &path);
 /// Leaves the file open.
 QByteArray readWholeFile(QFile &file);
 
-/// The same as a text: as its byte order mark says, else UTF-8, or Windows-1252 where it is none, as older
-/// programs wrote it.
+/// The same as a text: as its byte order mark says, else UTF-8, or where it is none the code page that
+/// belongs to this computer's language, as older programs wrote it, or at last Windows-1252.
 QString readWholeText(const QString &path);
 
 /// False also when one of the two cannot be read to its end.

@@ -14,26 +14,28 @@ namespace
 const QString complianceSection = QStringLiteral("Compliance");
 const QString oximetrySection = QStringLiteral("Dovozeraro");
 
-/// Key in the profile and value, in stored order.
-template <typename Parameters, typename Visit>
-void visitValues(Parameters &p, Visit visit)
+/// Key in the profile and member, in stored order.
+template <typename Visit>
+void visitValues(Visit visit)
 {
-    visit("Desaturation", p.desaturationOn);
-    visit("DesaturationVal", p.desaturation);
-    visit("Tachycardy", p.tachycardiaOn);
-    visit("TachycardyRate", p.tachycardiaRate);
-    visit("TachycardyDuration", p.tachycardiaDuration);
-    visit("Bradycardy", p.bradycardiaOn);
-    visit("BradycardyRate", p.bradycardiaRate);
-    visit("BradycardyDuration", p.bradycardiaDuration);
-    visit("IZSaturation", p.saturationZoneOn);
-    visit("IZSaturationVal", p.saturationZone);
+    using O = OxyAnalyzeParameters;
+    visit("Desaturation", &O::desaturationOn);
+    visit("DesaturationVal", &O::desaturation);
+    visit("Tachycardy", &O::tachycardiaOn);
+    visit("TachycardyRate", &O::tachycardiaRate);
+    visit("TachycardyDuration", &O::tachycardiaDuration);
+    visit("Bradycardy", &O::bradycardiaOn);
+    visit("BradycardyRate", &O::bradycardiaRate);
+    visit("BradycardyDuration", &O::bradycardiaDuration);
+    visit("IZSaturation", &O::saturationZoneOn);
+    visit("IZSaturationVal", &O::saturationZone);
 }
 
 OxyAnalyzeParameters readOximetry(const ProfileFile &profile)
 {
     OxyAnalyzeParameters parameters;
-    visitValues(parameters, [&]<typename T>(const char *key, T &value) {
+    visitValues([&]<typename T>(const char *key, T OxyAnalyzeParameters::*member) {
+        T &value = parameters.*member;
         value = static_cast<T>(profile.number(oximetrySection, key, static_cast<int>(value)));
     });
     return parameters;
@@ -50,8 +52,8 @@ void OxyAnalyzeParameters::WriteToAppIni() const
 {
     ProfileFile &profile = appProfile();
     ProfileFile::Changes changes(profile);
-    visitValues(*this, [&](const char *key, auto value) {
-        profile.setNumber(oximetrySection, key, static_cast<int>(value));
+    visitValues([&](const char *key, auto member) {
+        profile.setNumber(oximetrySection, key, static_cast<int>(this->*member));
     });
     if (!changes.save())
         Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, profile.path()));
@@ -60,7 +62,15 @@ void OxyAnalyzeParameters::WriteToAppIni() const
 void OxyAnalyzeParameters::Serialize(Archive &archive)
 {
     archive.version();
-    visitValues(*this, [&](const char *, auto &value) { archive &value; });
+    visitValues([&](const char *, auto member) { archive &(this->*member); });
+}
+
+void OxyAnalyzeParameters::takeChanges(const OxyAnalyzeParameters &before, const OxyAnalyzeParameters &after)
+{
+    visitValues([&](const char *, auto member) {
+        if (before.*member != after.*member)
+            this->*member = after.*member;
+    });
 }
 
 /// A compliance value: its key in the profile, and what replaces it when it is absent or out of bounds.
@@ -150,6 +160,14 @@ void AnalyzeParameters::GetComplianceAnalysisParam(AnalyzeParameters &target) co
 void AnalyzeParameters::GetOximetryAnalysisParam(AnalyzeParameters &target) const
 {
     target.m_oximetry = m_oximetry;
+}
+
+void AnalyzeParameters::takeChanges(const AnalyzeParameters &before, const AnalyzeParameters &after)
+{
+    for (const Value &value : values())
+        if (before.*value.member != after.*value.member)
+            this->*value.member = after.*value.member;
+    m_oximetry.takeChanges(before.m_oximetry, after.m_oximetry);
 }
 
 void AnalyzeParameters::CheckValuesBounds()

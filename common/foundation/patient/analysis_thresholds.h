@@ -35,6 +35,8 @@ public:
     void SetupFromAppIni();
     void WriteToAppIni() const;
     void Serialize(Archive &archive);
+    /// Only the values that differ between the two.
+    void takeChanges(const OxyAnalyzeParameters &before, const OxyAnalyzeParameters &after);
 };
 
 /// How compliance is analysed and shown. The defaults stand in the profile; each patient keeps a copy.
@@ -87,6 +89,8 @@ public:
     /// Copies the compliance values alone, or the oximetry values alone.
     void GetComplianceAnalysisParam(AnalyzeParameters &target) const;
     void GetOximetryAnalysisParam(AnalyzeParameters &target) const;
+    /// Only the values that differ between the two.
+    void takeChanges(const AnalyzeParameters &before, const AnalyzeParameters &after);
     /// Replaces every value out of its bounds.
     void CheckValuesBounds();
 

@@ -55,6 +55,12 @@ bool isFolderStillHis(const CSLDataPatient &patient)
     return isStillHim(patient, stored);
 }
 
+CSLDataPatient presentRecord(const CSLDataPatient &patient)
+{
+    CSLDataPatient stored(patient.GetPUID(), patient.patientRoot());
+    return isStillHim(patient, stored) && !stored.isUnreadable() ? stored : patient;
+}
+
 std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
                                         const ChangeLock::KeepWaiting &keepWaiting)
 {

@@ -40,6 +40,10 @@ private:
 /// The same question where nothing is written.
 bool isFolderStillHis(const CSLDataPatient &patient);
 
+/// His record as it is on disk now: what a dialog begins with that stands over an older copy. When it cannot
+/// be read, or he has gone, it is that copy.
+CSLDataPatient presentRecord(const CSLDataPatient &patient);
+
 /// Sets what its caller owns (a note, the thresholds, the zones) in the record as it is on disk now. It asks
 /// the user nothing, and takes its values from elsewhere than that record's older copy:
 ///     changePatient(*patient, [&](CSLDataPatient &stored) { stored.SetAP(thresholds); });

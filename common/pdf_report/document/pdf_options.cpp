@@ -1,17 +1,22 @@
 #include "common/pdf_report/document/pdf_options.h"
 
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/encoded_file.h"
 
 #include <QFileInfo>
 
 #include <algorithm>
 
+#include <unistd.h>
+
 namespace
 {
 
 const QString section = QStringLiteral("Settings"), passwordKey = QStringLiteral("PDF_PWD");
+constexpr auto ownerAlone = QFile::ReadOwner | QFile::WriteOwner;
 
 int scale(const ProfileFile &file, const QString &key, int least, int usual)
 {
@@ -24,11 +29,31 @@ QString stored(const QString &password)
     return QString::fromLatin1(CEncodedFile::scramble(password.toLatin1()).toHex().toUpper());
 }
 
+/// Only its owner can close a file: that of another login is replaced by one of our own.
 bool makePrivate(const QString &path)
 {
-    constexpr auto ownerAlone = QFile::ReadOwner | QFile::WriteOwner;
     QFile file(path);
-    return file.exists() ? file.setPermissions(ownerAlone) : file.open(QIODevice::NewOnly, ownerAlone);
+    if (!file.exists())
+        return file.open(QIODevice::NewOnly, ownerAlone);
+    if (file.setPermissions(ownerAlone))
+        return true;
+    try {
+        writeWholeFile(path, readWholeFile(path));
+    } catch (const FileError &) {
+        return false;
+    }
+    return file.setPermissions(ownerAlone);
+}
+
+/// Every login that shares the program's folder reads its profile, and prints.
+void openLikeProfile(const QString &path)
+{
+    const QFileInfo profile(AppFolders::profile());
+    if (!profile.exists())
+        return;
+    [[maybe_unused]] const int result =
+        ::chown(QFile::encodeName(path).constData(), uid_t(-1), profile.groupId());
+    QFile::setPermissions(path, profile.permissions() | ownerAlone);
 }
 
 } // namespace
@@ -54,7 +79,9 @@ CPDFOptions::CPDFOptions()
 
 bool CPDFOptions::save() const
 {
-    if (!makePrivate(path()))
+    const ChangeLock lock(path()); // another login's save would open the file again
+    const bool isSecret = passwordIsUnreadable || !password.isEmpty();
+    if (!lock || (isSecret && !makePrivate(path())))
         return false;
     ProfileFile file(path());
     ProfileFile::Changes changes(file);
@@ -66,7 +93,11 @@ bool CPDFOptions::save() const
     file.setNumber(section, "NC_BW", NC_BW);
     if (!passwordIsUnreadable)
         file.setText(section, passwordKey, stored(password));
-    return changes.save();
+    if (!changes.save())
+        return false;
+    if (!isSecret)
+        openLikeProfile(path());
+    return true;
 }
 
 bool CPDFOptions::isPasswordPlain(const QString &password)

@@ -6,6 +6,7 @@
 struct CPDFOptions {
     /// Reads the file.
     CPDFOptions();
+    /// With a password only the user who saves them can read the file, else whoever can read the profile.
     bool save() const;
     static QString path();
     /// Readers of documents disagree on accented letters.

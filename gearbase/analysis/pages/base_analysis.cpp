@@ -193,13 +193,24 @@ void CKestoBaseAnalysis::chooseFlowDates(const std::vector<CMyOleDateTime> &date
 void CKestoBaseAnalysis::editParameters(const AnalyzeParameters &present, CSLDataPatient *patient,
                                         bool bilevel)
 {
+    // Another computer may have changed them since the analysis was opened, and may do so under the sheet.
+    const AnalyzeParameters before = patient ? presentRecord(*patient).GetAP() : present;
     CSetComplianceValuesPSh sheet(
-        present, {.spO2Page = m_shownReport == ANALYSIS_REPORT::Oximetry, .cpapOnly = !bilevel}, this);
-    if (sheet.exec() != QDialog::Accepted || sheet.GetAP() == present)
+        before, {.spO2Page = m_shownReport == ANALYSIS_REPORT::Oximetry, .cpapOnly = !bilevel}, this);
+    if (sheet.exec() != QDialog::Accepted)
         return;
-    if (patient && !changePatient(*patient, [&](CSLDataPatient &stored) { stored.SetAP(sheet.GetAP()); }))
+    AnalyzeParameters chosen = sheet.GetAP();
+    if (patient && chosen == before) {
+        patient->SetAP(chosen); // already on disk
+    } else if (patient) {
+        const auto takeChanges = [&](CSLDataPatient &stored) { stored.GetAP().takeChanges(before, chosen); };
+        if (!changePatient(*patient, takeChanges))
+            return;
+        chosen = patient->GetAP();
+    }
+    if (chosen == present)
         return;
-    applyParameters(sheet.GetAP());
+    applyParameters(chosen);
 
     selectChosenDays();
     for (const auto &[report, page] : m_pages)

@@ -61,6 +61,13 @@ public:
     virtual bool operator==(const CKestoBaseSettings &other) const;
     /// Lines with the settings of the model; `groups` is the mask of the groups to program.
     virtual int GetMainSettings(std::vector<QString> &, std::uint32_t) const { return 0; }
+    /// Lines for what those groups program otherwise than in `former` (null: not known), also where
+    /// GetMainSettings() has none: the detectors of the automatic mode, and whatever the chosen mode does not
+    /// use.
+    virtual std::vector<QString> prescriptionChanges(const CKestoBaseSettings *, std::uint32_t) const
+    {
+        return {};
+    }
     virtual int GetTheoreticalMaskLeakValue() const { return 0; } ///< l/min
     virtual QString getHumidifierString() const;
     /// Leave `out` as it is for a key that the record does not know.

@@ -46,7 +46,8 @@ void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, const CK
 {
     if (card.GetMask() == 0)
         return;
-    const SettingsTable table = SettingsTable::of(settings, former, card.GetMask());
+    SettingsTable table = SettingsTable::of(settings, former, card.GetMask());
+    table.add(settings.prescriptionChanges(former, card.GetMask()), former != nullptr);
     if (!table.isConfirmed(Txt::WarningYouAreAboutToWriteOn, "memory-card-warning", parent))
         return;
     if (const std::optional<QString> failure = upload(card, settings, patient)) {

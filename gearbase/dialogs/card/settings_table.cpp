@@ -32,10 +32,13 @@ void SettingsTable::compareWith(const CKestoBaseSettings &former, std::uint32_t 
     changed = static_cast<std::size_t>(same - lines.begin());
 }
 
-void SettingsTable::addChanged(const std::vector<QString> &more)
+void SettingsTable::add(const std::vector<QString> &more, bool isChanged)
 {
-    lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(changed), more.begin(), more.end());
-    changed += more.size();
+    for (const QString &line : more) {
+        if (std::ranges::count(lines, line) != 0)
+            continue;
+        lines.insert(isChanged ? lines.begin() + static_cast<std::ptrdiff_t>(changed++) : lines.end(), line);
+    }
 }
 
 bool SettingsTable::isConfirmed(Txt warning, const QString &picture, QWidget *parent) const

@@ -20,7 +20,8 @@ struct SettingsTable {
                             std::uint32_t groups);
     /// Lines that read otherwise in `former` count as changed, too.
     void compareWith(const CKestoBaseSettings &former, std::uint32_t groups);
-    void addChanged(const std::vector<QString> &more);
+    /// Those that it does not have yet.
+    void add(const std::vector<QString> &more, bool isChanged);
 
     /// Asks whether to continue; true for OK.
     bool isConfirmed(Txt warning, const QString &picture, QWidget *parent) const;

@@ -301,6 +301,7 @@ bool CKestoAutoSettings::SetCurrentConfiguration(QByteArrayView payload)
     const qsizetype end = companions + 3 + 16;
     if (payload.size() < end || !SetSettings(payload))
         return false;
+    m_seenMode = lastAutomaticMode();
     if (IsBilevel()) {
         std::copy(payload.begin() + Block::Status, payload.begin() + end,
                   m_block.bytes.begin() + Block::Status);

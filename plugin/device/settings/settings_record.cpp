@@ -74,6 +74,7 @@ void CKestoAutoSettings::InitMembers()
     m_languageDefined = m_languageSelected = 0;
     m_configDate = {};
     m_factoryGroups = 0;
+    m_seenMode = 0;
     std::ranges::copy(firstPrescription, m_block.bytes.begin());
     std::ranges::copy(firstDefaults, m_block.bytes.begin() + Block::Defaults);
 }
@@ -158,6 +159,11 @@ void CKestoAutoSettings::SetModeAutoCPAP(int value, bool fromDevice)
 void CKestoAutoSettings::SetAutoCPAPMemory(int value, bool fromDevice)
 {
     m_values.memoryWord = fromDevice ? exchanged(value) : value & modeBits;
+}
+
+int CKestoAutoSettings::detectorsAtWork(int modeWord)
+{
+    return modeWord & Apnoea ? modeWord : modeWord & ~CardiacOscillations;
 }
 
 void CKestoAutoSettings::SetTheoreticalMaskLeak(int word)

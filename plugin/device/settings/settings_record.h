@@ -160,6 +160,23 @@ public:
     void SetModeAutoCPAP(int value, bool fromDevice);
     int GetAutoCPAPMemory() const { return m_values.memoryWord; }
     void SetAutoCPAPMemory(int value, bool fromDevice);
+    /// The other bits: what makes the automatic mode raise the pressure.
+    enum Detector { Apnoea = 0x04, Snoring = 0x08, Hypopnoea = 0x10, CardiacOscillations = 0x80 };
+    static constexpr struct {
+        Detector bit;
+        Txt caption;
+        const char *name;
+    } detectors[] = {{Apnoea, Txt::AdvancedApnoea, "apnoea"},
+                     {CardiacOscillations, Txt::AdvancedOscillations, "oscillations"},
+                     {Hypopnoea, Txt::AdvancedHypopnoea, "hypopnoea"},
+                     {Snoring, Txt::AdvancedSnoring, "snoring"}};
+    /// Cardiac oscillations are only looked for during an apnoea.
+    static int detectorsAtWork(int modeWord);
+    /// The word with which the automatic mode runs, or with which a connected device was last seen to run
+    /// it; 0: not known. Neither stored nor compared.
+    int lastAutomaticMode() const { return m_values.modeWord != 0 ? m_values.modeWord : m_seenMode; }
+    /// Before another device is read.
+    void forgetAutomaticMode() { m_seenMode = 0; }
 
     // Theoretical mask leak: bits 6 and 7 the mask type (0 none, 1 A, 2 B, 3 C), the others l/min
     int GetTheoreticalMaskLeak() const { return m_values.maskLeakWord; }
@@ -303,6 +320,8 @@ public:
 
     // Texts
     int GetMainSettings(std::vector<QString> &lines, std::uint32_t groups) const override;
+    std::vector<QString> prescriptionChanges(const CKestoBaseSettings *former,
+                                             std::uint32_t groups) const override;
     void GetSettingsLabel(QString &out, const QString &separator) const override;
     void GetSettingsValue(QString &out, const QString &separator) const override;
     QString GetPilotModeString() const;
@@ -346,6 +365,10 @@ private:
         bool operator==(const Values &) const = default;
     };
 
+    /// Also what `modeInForce` does not use: its lines name the mode that does.
+    std::vector<QString> wholePrescription(std::uint32_t groups, Txt modeInForce) const;
+    std::vector<std::pair<QString, QString>> bpapStrings(bool withBackup) const;
+
     void setBlock(stPAIRO_SETTINGS::Position position, int value);
     /// Takes the words that the prescription of the block holds into the shared fields.
     void mirrorBlock();
@@ -359,4 +382,5 @@ private:
     std::uint32_t m_languageDefined = 0, m_languageSelected = 0;
     CMyOleDateTime m_configDate;
     std::uint32_t m_factoryGroups = 0;
+    int m_seenMode = 0;
 };

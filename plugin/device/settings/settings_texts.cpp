@@ -25,6 +25,17 @@ QString enabledText(bool on)
     return text(on ? Txt::Enabled : Txt::Disabled);
 }
 
+QString decreaseText(const CKestoAutoSettings &settings)
+{
+    return text(settings.GetEnableDisableFlag() & 0x08 ? Txt::Slow : Txt::Fast);
+}
+
+QString comfortLevelText(const CKestoAutoSettings &settings)
+{
+    const QString level = text(Txt::Level) + ' ' + QString::number(settings.GetHCPlusLevel() + 1);
+    return settings.IsHCTimeRamp() ? level + '(' + text(Txt::Ramp) + ')' : level;
+}
+
 /// A pressure as the settings table shows it: cmH2O, one decimal, no unit.
 QString plainPressure(double tenths)
 {
@@ -65,11 +76,11 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
             add(Txt::PrescribedPressure, FormatPressure(GetConsPressure(), true));
         }
         add(Txt::Ramp, GetRampTitleString() + ' ' + GetRampeString());
-        if (GetMaxRampTime() != 0) // the patient may begin one that is off
+        if (GetMaxRampTime() != 0 || IsAutoRampActivated()) // the patient may begin one that is off
             add(Txt::RampPressure, FormatPressure(GetComfortPressure(), true));
     }
     if (IsCPAP() && groups & AdvancedAuto && GetModeAutoCPAP() != 0) {
-        add(Txt::PressureDecrease, text(GetEnableDisableFlag() & 0x08 ? Txt::Slow : Txt::Fast));
+        add(Txt::PressureDecrease, decreaseText(*this));
         add(Txt::CommandOnFlowLimitationRun, enabledText(GetModeAutoCPAP() & 0x20));
         add(Txt::MaxPressureForCommandOnApnoea, FormatPressure(GetPresMaxCmdPause(), true));
     }
@@ -106,6 +117,57 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
         lines.push_back(text(Txt::EditableByThePatient) +
                         (IsLockON() ? g_LabelSeparator + text(Txt::No_2332) : QString()));
     return static_cast<int>(lines.size() - before);
+}
+
+std::vector<QString> CKestoAutoSettings::prescriptionChanges(const CKestoBaseSettings *former,
+                                                             std::uint32_t groups) const
+{
+    constexpr int comfortOn = 0x10;
+    const auto *known = dynamic_cast<const CKestoAutoSettings *>(former);
+    CKestoAutoSettings before = known ? *known : *this;
+    before.m_values.modeWord = known ? known->lastAutomaticMode() : 0;
+    before.m_values.calibration &= ~comfortOn; // only the level counts
+    before.SetPressureUnit(GetPressureUnit()); // a pressure is no other one for being told in another unit
+    const Txt mode = IsModeBilevel() ? Txt::BPAP : GetModeAutoCPAP() != 0 ? Txt::APAP : Txt::CPAP;
+    const std::vector<QString> was = before.wholePrescription(groups, mode);
+    std::vector<QString> lines = wholePrescription(groups, mode);
+    std::erase_if(lines, [&](const QString &line) { return std::ranges::count(was, line) != 0; });
+    return lines;
+}
+
+std::vector<QString> CKestoAutoSettings::wholePrescription(std::uint32_t groups, Txt modeInForce) const
+{
+    std::vector<QString> lines;
+    const auto add = [&](Txt mode, const QString &label, const QString &value) {
+        const bool isInForce = mode == Txt{} || mode == modeInForce;
+        lines.push_back(label + g_LabelSeparator + value + (isInForce ? "" : " (" + text(mode) + ')'));
+    };
+    const auto addPressure = [&](Txt mode, Txt label, double tenths) {
+        add(mode, text(label), FormatPressure(tenths, true));
+    };
+    if (IsBilevel() && groups & Pressures) {
+        addPressure(Txt::CPAP, Txt::PrescribedPressure, GetPairoConsPressure());
+        for (const auto &[label, value] : bpapStrings(IsBilevelST()))
+            add(Txt::BPAP, label, value);
+        addPressure(Txt{}, Txt::RampPressure, GetPairoComfortPressure());
+    }
+    if (IsCPAP() && groups & Pressures) {
+        if (GetModeAutoCPAP() != 0)
+            for (const auto &detector : detectors)
+                add(Txt{}, text(detector.caption),
+                    enabledText(detectorsAtWork(GetModeAutoCPAP()) & detector.bit));
+        addPressure(Txt::CPAP, Txt::PrescribedPressure, GetConsPressure());
+        addPressure(Txt::APAP, Txt::MinPressure, GetMinPressure());
+        addPressure(Txt::APAP, Txt::MaxPressure, GetMaxPressure());
+        addPressure(Txt{}, Txt::RampPressure, GetComfortPressure());
+    }
+    if (IsCPAP() && groups & AdvancedAuto) {
+        add(Txt::APAP, text(Txt::PressureDecrease), decreaseText(*this));
+        addPressure(Txt::APAP, Txt::MaxPressureForCommandOnApnoea, GetPresMaxCmdPause());
+    }
+    if (IsCPAP() && groups & HcPlus && IsHCPlusPossible() && !IsHCPlusOn()) // the patient may switch it on
+        add(Txt{}, text(Txt::HalcyComfort), comfortLevelText(*this));
+    return lines;
 }
 
 void CKestoAutoSettings::GetSettingsLabel(QString &out, const QString &separator) const
@@ -169,9 +231,7 @@ QString CKestoAutoSettings::GetHCPlusString() const
     const QString possible = enabledText(IsHCPlusPossible());
     if (!IsHCPlusOn())
         return possible + formatText(QStringLiteral(" / %s %s"), text(Txt::Patient), text(Txt::OFF));
-    const QString level =
-        possible + formatText(QStringLiteral(" /%s %d"), text(Txt::Level), GetHCPlusLevel() + 1);
-    return IsHCTimeRamp() ? level + '(' + text(Txt::Ramp) + ')' : level;
+    return possible + " /" + comfortLevelText(*this);
 }
 
 QString CKestoAutoSettings::getHeatedTubeString() const
@@ -238,25 +298,32 @@ QString CKestoAutoSettings::GetMaxPressureWithPMaxCmdOnAPnea() const
     return maximum + '(' + text(Txt::Apnoea) + '/' + FormatPressure(GetPresMaxCmdPause(), true) + ')';
 }
 
+std::vector<std::pair<QString, QString>> CKestoAutoSettings::bpapStrings(bool withBackup) const
+{
+    std::vector<std::pair<QString, QString>> rows;
+    const auto add = [&](Txt label, const QString &value, const char *mark) {
+        rows.emplace_back(text(label) + mark, value);
+    };
+    add(Txt::EPAP, FormatPressure(GetEPAP(), true), sEPAP);
+    add(Txt::IPAP, FormatPressure(GetIPAP(), true), sIPAP);
+    if (withBackup) {
+        add(Txt::BackupFrequency, GetBackupFrequencyString(true), sR_R);
+        add(Txt::IERatio, GetIERatioString(GetIERatio()), sR_IE);
+    }
+    add(Txt::PressureRiseTime, GetRiseTimeString(), sRT);
+    add(Txt::InspiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteInspi()), sSI);
+    add(Txt::ExpiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteExpi()), sSE);
+    return rows;
+}
+
 std::vector<std::pair<QString, QString>> CKestoAutoSettings::bilevelPrescriptionStrings() const
 {
     constexpr int longestRamp = 45;
-    const bool timed = IsBilevelST() && GetBackupFrequency() != 0;
     std::vector<std::pair<QString, QString>> rows;
-    const auto add = [&](Txt label, const QString &value, const char *mark = "") {
-        rows.emplace_back(text(label) + mark, value);
-    };
+    const auto add = [&](Txt label, const QString &value) { rows.emplace_back(text(label), value); };
     if (IsModeBilevel()) {
-        add(Txt::Mode, GetPilotModeString());
-        add(Txt::EPAP, FormatPressure(GetEPAP(), true), sEPAP);
-        add(Txt::IPAP, FormatPressure(GetIPAP(), true), sIPAP);
-        if (timed) {
-            add(Txt::BackupFrequency, GetBackupFrequencyString(true), sR_R);
-            add(Txt::IERatio, GetIERatioString(GetIERatio()), sR_IE);
-        }
-        add(Txt::PressureRiseTime, GetRiseTimeString(), sRT);
-        add(Txt::InspiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteInspi()), sSI);
-        add(Txt::ExpiratorySensitivity, GetRespiratoryThresholdString(GetPairoSensibiliteExpi()), sSE);
+        rows = bpapStrings(IsBilevelST() && GetBackupFrequency() != 0);
+        rows.emplace(rows.begin(), text(Txt::Mode), GetPilotModeString());
     } else {
         add(Txt::Mode, text(Txt::CPAP));
         add(Txt::PrescribedPressure, FormatPressure(GetPairoConsPressure(), true));

@@ -152,7 +152,8 @@ bool CommandContext::confirmSettings(const CKestoAutoSettings &before, const CKe
     takeChanges(former, before, opening);
     SettingsTable table = SettingsTable::of(written, &held, written.linkGroups());
     table.compareWith(former, written.linkGroups());
-    table.addChanged(changedParameters(held, written, data.defaultSettings()));
+    for (const CKestoAutoSettings *other : {&held, &std::as_const(former)})
+        table.add(changedParameters(*other, written, data.defaultSettings()), true);
     const bool isConfirmed =
         table.isConfirmed(Txt::WarningYouAreAboutToChangeDevice, "device-settings-warning", dialogParent());
     requireWindow();

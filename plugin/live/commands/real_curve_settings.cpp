@@ -83,6 +83,7 @@ void CBrivoBilevelRealCurvesSettings::showValues()
 {
     for (const auto &[value, bar] : m_bars)
         bar->showSetting();
+    m_bars[Value::Ratio]->setEnabled(m_edit.isBackupOn()); // without it the patient breathes by himself
     m_backup->setChecked(m_edit.isBackupOn());
     QString warning = text(m_edit.slopeHint());
     WrapLabelText(warning);

@@ -57,6 +57,7 @@ void CKestoAutoDevice::readDevice(LinkHold &hold, ProtocolRSThread &lent)
     const NewProtocol::Dictionary answerLengths = GetCommandDictionary(m_data.GetDeviceType());
     DeviceIdentity identity;
     CKestoAutoSettings settings = m_data.currentSettings(), defaults = m_data.defaultSettings();
+    settings.forgetAutomaticMode();
     QByteArray statistics, accessory;
     hold.run(
         [&](CKestoAutoProtocol &protocol) {

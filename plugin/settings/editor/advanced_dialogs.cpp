@@ -52,7 +52,7 @@ QWidget *CDlgAdvancedSettings::buildDetectors()
     auto *line = new QHBoxLayout(group);
     line->setContentsMargins(look::margin, 4, look::margin, look::gap);
     line->setSpacing(2 * look::margin);
-    for (const auto &detector : AdvancedEdit::detectors) {
+    for (const auto &detector : CKestoAutoSettings::detectors) {
         auto *box = new QCheckBox(text(detector.caption));
         box->setObjectName(detector.name);
         line->addWidget(box);

@@ -14,8 +14,8 @@ using Settings = CKestoAutoSettings;
 using Scale = AdvancedRow::Scale;
 
 constexpr int tenths = 10;
-constexpr int allDetectors = AdvancedEdit::Apnoea | AdvancedEdit::Snoring | AdvancedEdit::Hypopnoea |
-                             AdvancedEdit::CardiacOscillations;
+constexpr int allDetectors =
+    Settings::Apnoea | Settings::Snoring | Settings::Hypopnoea | Settings::CardiacOscillations;
 
 // clang-format off
 #define ROW(name, group, lead, caption, ...)                                                                 \
@@ -76,12 +76,6 @@ bool isPressure(const AdvancedRow &row)
     return row.scale == Scale::Pressure || row.scale == Scale::WholePressure;
 }
 
-/// Cardiac oscillations are only looked for during an apnoea.
-int detectorsAtWork(int modeWord)
-{
-    return modeWord & AdvancedEdit::Apnoea ? modeWord : modeWord & ~AdvancedEdit::CardiacOscillations;
-}
-
 } // namespace
 
 AdvancedEdit::AdvancedEdit(const Settings &edited, const Settings &defaults)
@@ -102,9 +96,9 @@ void AdvancedEdit::restoreDefaults()
 {
     for (const AdvancedRow &row : rows())
         row.set(m_record, row.get(m_defaults));
-    if (maySwitch(Apnoea))
-        m_modeWord =
-            (m_modeWord & ~allDetectors) | (detectorsAtWork(m_defaults.GetAutoCPAPMemory()) & allDetectors);
+    if (maySwitch(Settings::Apnoea))
+        m_modeWord = (m_modeWord & ~allDetectors) |
+                     (Settings::detectorsAtWork(m_defaults.GetAutoCPAPMemory()) & allDetectors);
 }
 
 std::span<const AdvancedRow> AdvancedEdit::rows() const
@@ -166,12 +160,12 @@ void AdvancedEdit::move(const AdvancedRow &row, int to)
 bool AdvancedEdit::maySwitch(Detector detector) const
 {
     return hasDetectors() && m_record.GetModeAutoCPAP() != 0 &&
-           (detector != CardiacOscillations || isOn(Apnoea));
+           (detector != Settings::CardiacOscillations || isOn(Settings::Apnoea));
 }
 
 bool AdvancedEdit::isOn(Detector detector) const
 {
-    return (detectorsAtWork(m_modeWord) & detector) != 0;
+    return (Settings::detectorsAtWork(m_modeWord) & detector) != 0;
 }
 
 void AdvancedEdit::setDetector(Detector detector, bool on)
@@ -179,28 +173,22 @@ void AdvancedEdit::setDetector(Detector detector, bool on)
     if (!maySwitch(detector) || on == isOn(detector))
         return;
     m_modeWord = on ? m_modeWord | detector : m_modeWord & ~detector;
-    if (detector == Apnoea)
-        m_modeWord &= ~CardiacOscillations; // its box is empty, whichever way this one went
+    if (detector == Settings::Apnoea)
+        m_modeWord &= ~Settings::CardiacOscillations; // its box is empty, whichever way this one went
 }
 
 bool AdvancedEdit::mayBeAccepted() const
 {
-    return m_modeWord == m_record.GetModeAutoCPAP() || detectorsAtWork(m_modeWord) != 0;
+    return m_modeWord == m_record.GetModeAutoCPAP() || Settings::detectorsAtWork(m_modeWord) != 0;
 }
 
 std::vector<QString> changedParameters(const Settings &before, const Settings &after,
                                        const Settings &defaults)
 {
-    std::vector<QString> lines;
-    const AdvancedEdit was(before, defaults), is(after, defaults);
-    const bool hasDetectors =
-        is.hasDetectors() && before.GetModeAutoCPAP() != 0 && after.GetModeAutoCPAP() != 0;
-    for (const auto &detector : AdvancedEdit::detectors)
-        if (hasDetectors && is.isOn(detector.bit) != was.isOn(detector.bit))
-            lines.push_back(text(detector.caption) + g_LabelSeparator +
-                            text(is.isOn(detector.bit) ? Txt::Enabled : Txt::Disabled));
-    for (const AdvancedRow &row : is.rows())
+    std::vector<QString> lines = after.prescriptionChanges(&before, after.linkGroups());
+    const AdvancedEdit edit(after, defaults);
+    for (const AdvancedRow &row : edit.rows())
         if (row.get(before) != row.get(after))
-            lines.push_back(is.caption(row) + g_LabelSeparator + is.valueText(row));
+            lines.push_back(edit.caption(row) + g_LabelSeparator + edit.valueText(row));
     return lines;
 }

@@ -22,7 +22,7 @@ struct AdvancedRow {
     Scale scale = Scale::Plain;
 };
 
-/// A line for each of them that differs, with the value of `after`.
+/// The prescriptionChanges() of `after`, and a line for each of these rows that differs, with its new value.
 std::vector<QString> changedParameters(const CKestoAutoSettings &before, const CKestoAutoSettings &after,
                                        const CKestoAutoSettings &defaults);
 
@@ -31,16 +31,7 @@ std::vector<QString> changedParameters(const CKestoAutoSettings &before, const C
 class AdvancedEdit
 {
 public:
-    /// Bits of the mode word.
-    enum Detector { Apnoea = 0x04, Snoring = 0x08, Hypopnoea = 0x10, CardiacOscillations = 0x80 };
-    static constexpr struct {
-        Detector bit;
-        Txt caption;
-        const char *name;
-    } detectors[] = {{Apnoea, Txt::AdvancedApnoea, "apnoea"},
-                     {CardiacOscillations, Txt::AdvancedOscillations, "oscillations"},
-                     {Hypopnoea, Txt::AdvancedHypopnoea, "hypopnoea"},
-                     {Snoring, Txt::AdvancedSnoring, "snoring"}};
+    using Detector = CKestoAutoSettings::Detector;
 
     AdvancedEdit(const CKestoAutoSettings &edited, const CKestoAutoSettings &defaults);
 

@@ -342,7 +342,7 @@ Txt SettingsEdit::slopeHint() const
 int profileStep(int absent)
 {
     const int step = appProfile().number("Settings", "Increment", absent);
-    return step < 1 ? absent : step;
+    return step == 5 || step == 10 ? step : absent;
 }
 
 bool storeProfileStep(int step)

@@ -169,7 +169,7 @@ private:
     Txt m_slopeCause = Txt::NewDeltaPressureTooHigh;
 };
 
-/// The step of the pressure bars in the profile, tenths of cmH2O; below 1 it counts as absent.
+/// The step of the pressure bars in the profile, tenths of cmH2O: 5 or 10, any other counts as absent.
 int profileStep(int absent);
 /// False when the profile could not be written.
 bool storeProfileStep(int step);

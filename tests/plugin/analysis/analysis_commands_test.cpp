@@ -1,3 +1,4 @@
+#include "common/foundation/files/file_stamp.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/patient/patient_record.h"
@@ -20,6 +21,7 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPointer>
 #include <QTest>
 #include <QTreeWidget>
@@ -177,15 +179,38 @@ TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
 TEST_F(Analysis, StoresNewThresholdsBesideWhatAnotherComputerHasWritten)
 {
     CSLDataPatient elsewhere("P1", home.path());
-    ASSERT_TRUE(changePatient(elsewhere, [](CSLDataPatient &stored) { stored.SetFreeNotes("new mask"); }));
+    const auto setHours = [&](std::uint32_t hours, std::uint32_t tachycardia) {
+        OxyAnalyzeParameters oximetry = elsewhere.GetAP().GetOxyAnalyzeParameters();
+        oximetry.tachycardiaRate = tachycardia;
+        ASSERT_TRUE(changePatient(elsewhere, [&](CSLDataPatient &stored) {
+            stored.SetFreeNotes("new mask");
+            stored.GetAP().setObsHours(hours);
+            stored.GetAP().SetOxyAnalyzeParameters(oximetry);
+        }));
+    };
+    setHours(6, 130);
     const QString before = summary();
-    const BoxScript user({excludeRamp()});
+    const auto readAndExclude = [&](QDialog &sheet) {
+        EXPECT_EQ(sheet.findChild<QLineEdit *>("hours")->text(), "6");
+        setHours(7, 140); // once more, under the open sheet
+        excludeRamp().first(sheet);
+    };
+    const BoxScript user({{readAndExclude, "ok"}, "ok"});
     view.runReport(ReportCommand::ReportSettings);
 
     EXPECT_NE(summary(), before);
     ASSERT_EQ(elsewhere.Load(), 0);
     EXPECT_EQ(elsewhere.GetAP().getExcludeEvtInRamp(), 1u);
     EXPECT_EQ(elsewhere.GetFreeNotes(), "new mask");
+    EXPECT_EQ(elsewhere.GetAP().getObsHours(), 7u);
+    EXPECT_EQ(elsewhere.GetAP().GetOxyAnalyzeParameters().tachycardiaRate, 140u);
+    EXPECT_EQ(view.analysis()->parameters(), elsewhere.GetAP());
+
+    setHours(8, 150);
+    const FileStamp stored = FileStamp::of(elsewhere.patientFile());
+    view.runReport(ReportCommand::ReportSettings); // read, and left as it is
+    EXPECT_EQ(FileStamp::of(elsewhere.patientFile()), stored);
+    EXPECT_EQ(view.analysis()->parameters(), elsewhere.GetAP());
 }
 
 TEST_F(Analysis, KeepsTheOldThresholdsWhenTheNewCannotBeStored)

@@ -52,6 +52,12 @@ TEST_F(CardPages, PrepareAPatientCardForThePatientsDevice)
     ASSERT_EQ(shell.pages().current, Page::CardProgramming);
     EXPECT_EQ(find<QLabel>("item0").text(), "S.N. = NEW (Nuvo)");
     EXPECT_EQ(dynamic_cast<CKestoAutoSettings &>(*shell.document().settings()).GetConsPressure(), 111);
+
+    ASSERT_TRUE(QDir(root).rename("P1_KV", "P2_KV")); // a colleague has given him another identifier
+    view.showPage(Page::CardUtilities);
+    click("patientCard");
+    EXPECT_EQ(shell.pages().current, Page::CardUtilities);
+    EXPECT_EQ(told->messages(), std::vector{formatText(Txt::PatientHasGone, "P1")});
 }
 
 TEST_F(CardPages, NameTheFactoryValuesAmongThePatientsSettings)

@@ -1,5 +1,6 @@
 #include "common/foundation/files/app_folders.h"
 
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/repeated_test.h"
 #include "tests/support/test_home.h"
 
@@ -22,6 +23,30 @@ TEST(AppFolders, OnlyTheUserMayReadTheFolderThatTheProgramMakesForItself)
     EXPECT_TRUE(AppFolders::home().startsWith(home.path()));
     EXPECT_FALSE(canOthersRead());
     dataFolder.isNull() ? qunsetenv("XDG_DATA_HOME") : qputenv("XDG_DATA_HOME", dataFolder);
+}
+
+TEST(AppFolders, AnOldProfileBesideTheProgramIsTakenOverUnlessThereIsANewerOne)
+{
+    const TestHome home;
+    const QString own = QCoreApplication::applicationFilePath(), copy = home.file("installed");
+    if (!own.endsWith("installed")) {
+        ASSERT_TRUE(QFile::copy(own, copy));
+        return repeatTest(QProcessEnvironment::systemEnvironment(), copy);
+    }
+    const QString old = AppFolders::besideProgram("oldmain.ini");
+    writeWholeFile(old, "old");
+    EXPECT_FALSE(AppFolders::takeOverOldProfile()) << "somebody has named another folder";
+
+    qunsetenv("KVO_HOME");
+    qputenv("XDG_DATA_HOME", home.file("data").toUtf8());
+    const QString newer = AppFolders::profile();
+    writeWholeFile(newer, "newer");
+    EXPECT_FALSE(AppFolders::takeOverOldProfile());
+    QFile::remove(newer);
+    EXPECT_TRUE(AppFolders::takeOverOldProfile());
+    EXPECT_EQ(AppFolders::profile(), AppFolders::besideProgram("kvomain.ini"));
+    EXPECT_EQ(readWholeFile(AppFolders::profile()), "old");
+    EXPECT_FALSE(QFile::exists(old));
 }
 
 TEST(AppFolders, StayWhenAnUpdateReplacesTheRunningProgram)

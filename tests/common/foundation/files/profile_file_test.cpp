@@ -9,6 +9,8 @@
 
 #include <thread>
 
+#include <unistd.h>
+
 TEST(ProfileFile, ChangingOneKeyLeavesEverythingElseAsItWas)
 {
     const TestHome home;
@@ -68,6 +70,45 @@ TEST(ProfileFile, ReadsWhatOtherSystemsWrote)
         EXPECT_TRUE(profile.setText("S", "Other", "1"));
         EXPECT_EQ(ProfileFile(home.file("a.ini")).text("S", "Name"), name) << content.toStdString();
     }
+}
+
+TEST(ProfileFile, ReadsAnOlderProgramsNamesInTheLanguageOfTheComputer)
+{
+    const TestHome home;
+    const QByteArray before = qgetenv("LC_ALL");
+    const struct {
+        const char *locale, *codePage;
+        QString name;
+    } cases[] = {{"pl_PL.UTF-8", "windows-1250", "Gołąb-Wójcik"},
+                 {"el_GR.UTF-8", "windows-1253", "Παπαδοπούλου"},
+                 {"ru_RU.UTF-8", "windows-1251", "Щербаков"},
+                 {"tr_TR.UTF-8", "windows-1254", "Işık Şahin"},
+                 {"lt_LT", "windows-1257", "Žukauskienė"},
+                 {"ja_JP.UTF-8", "windows-932", "表 直美"},
+                 {"zh_TW.UTF-8", "windows-950", "許淑芬"},
+                 {"ja_JP.UTF-8", "windows-1252", "André"},
+                 {"de_DE@euro", "windows-1252", "Müßig 5 €"},
+                 {"C.UTF-8", "windows-1252", "René"},
+                 {"ru_RU.UTF-8", "UTF-8", "René Щ"}};
+    for (const auto &[locale, codePage, name] : cases) {
+        qputenv("LC_ALL", locale);
+        writeWholeFile(home.file("a.ini"),
+                       "[S]\r\nName=" + QByteArray(QStringEncoder(codePage)(name)) + "\r\n");
+        EXPECT_EQ(ProfileFile(home.file("a.ini")).text("S", "Name"), name) << locale;
+    }
+    before.isNull() ? qunsetenv("LC_ALL") : qputenv("LC_ALL", before);
+}
+
+TEST(ProfileFile, StaysWithTheGroupThatSharesIt)
+{
+    const TestHome home;
+    const QString path = home.file("a.ini");
+    writeWholeFile(path, "[S]\r\nName=old");
+    constexpr gid_t group = 1234;
+    if (::chown(QFile::encodeName(path), uid_t(-1), group) != 0)
+        GTEST_SKIP() << "only root gives a file to a group in which he is not";
+    EXPECT_TRUE(ProfileFile(path).setText("S", "Name", "new"));
+    EXPECT_EQ(QFileInfo(path).groupId(), group);
 }
 
 TEST(ProfileFile, SaysWhenNothingWasSavedAndSavesItWithTheNextChange)

@@ -1,6 +1,7 @@
 #include "common/foundation/files/profile_settings.h"
 #include "common/pdf_report/document/pdf_document.h"
 
+#include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/values/clock.h"
 #include "common/pdf_report/document/temporary_pdf.h"
@@ -253,6 +254,22 @@ TEST_F(PdfDocument, OpensOnlyWithItsPassword)
     writeWholeFile(CPDFOptions::path(), "[Settings]\nPDF_PWD=4G1\n");
     ASSERT_TRUE(CPDFOptions().save());
     EXPECT_THROW(CPDFDocument().NewDocument(path), CPDFException);
+}
+
+TEST_F(PdfDocument, OnlyAPasswordClosesTheOptionsToOtherLogins)
+{
+    writeWholeFile(AppFolders::profile(), "");
+    for (const QFile::Permissions readers : {othersMayRead, QFile::Permissions(QFile::ReadGroup)}) {
+        QFile::setPermissions(AppFolders::profile(), QFile::ReadOwner | QFile::WriteOwner | readers);
+        for (const QString password : {"", "s3cret", "", "s3cret", "s3cret", ""}) {
+            CPDFOptions options;
+            options.password = password;
+            ASSERT_TRUE(options.save());
+            EXPECT_EQ(QFile::permissions(CPDFOptions::path()) & othersMayRead,
+                      password.isEmpty() ? readers : QFile::Permissions())
+                << readers << ' ' << password.toStdString();
+        }
+    }
 }
 
 TEST_F(PdfDocument, ReadsSenselessScalesAsTheUsualOnes)

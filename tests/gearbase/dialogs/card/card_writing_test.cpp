@@ -36,6 +36,15 @@ private:
     const bool m_isChosen;
 };
 
+class SettingsWithDetectors : public PlainSettings
+{
+public:
+    std::vector<QString> prescriptionChanges(const CKestoBaseSettings *, std::uint32_t groups) const override
+    {
+        return {QString("Detectors of group %1").arg(groups)};
+    }
+};
+
 } // namespace
 
 TEST(CardWriting, OneBoxSaysThatItFailedAndWhyUnlessNoCardWasChosen)
@@ -61,4 +70,21 @@ TEST(CardWriting, OneBoxSaysThatItFailedAndWhyUnlessNoCardWasChosen)
         EXPECT_EQ(notifier->messages(), std::vector<QString>{"The cable is loose."});
     }
     RecordingNotifier::restore();
+}
+
+TEST(CardWriting, NamesWhatTheMainSettingsLeaveOut)
+{
+    const TestHome home;
+    SettingsWithDetectors settings;
+    const SettingsWithDetectors known;
+    for (const CKestoBaseSettings *former : {static_cast<const CKestoBaseSettings *>(&known), {}}) {
+        FullCard card(false);
+        const auto read = [&](QDialog &box) {
+            const auto *line = box.findChild<QLabel *>("row0");
+            EXPECT_EQ(line->text(), "Detectors of group 4");
+            EXPECT_EQ(line->font().bold(), former != nullptr);
+        };
+        const BoxScript boxes({{read, "cancel"}});
+        writeMemoryCard(card, settings, former, nullptr, nullptr);
+    }
 }

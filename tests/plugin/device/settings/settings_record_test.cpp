@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 namespace
 {
 
@@ -285,6 +287,84 @@ TEST(SettingsRecord, BilevelRows)
                            "Ramp pressure : 4.0 cmH2O"}));
     EXPECT_EQ(s.PreprogBilevelModeString(), "Mode : CPAP");
     EXPECT_EQ(s.PreprogBilevelPconsString(), "Prescribed pressure= 8.0 cmH2O");
+}
+
+TEST(SettingsRecord, NoChangeOfThePrescriptionGoesUntold)
+{
+    constexpr auto automatic = DeviceType::Auto2700, bilevel = DeviceType::Bilevel2720;
+    const auto inCpap = [](Settings &s) {
+        s.IsBilevel() ? s.SetPairoModeCPAP() : s.SetModeAutoCPAP(0, false);
+    };
+    const auto withoutBackup = [](Settings &s) { s.SetBackupFrequency(0); };
+    const auto rampOff = [](Settings &s) {
+        s.SetMaxRampTime(0);
+        s.SetRampTime(0);
+    };
+    const struct {
+        DeviceType type;
+        std::function<void(Settings &)> given, change;
+        QStringList told;
+    } cases[] = {
+        {automatic, {}, [](Settings &s) { s.SetMaxPressure(150); }, {"Max. pressure : 15.0 cmH2O"}},
+        {automatic,
+         {},
+         [](Settings &s) { s.SetConsPressure(90); },
+         {"Prescribed pressure : 9.0 cmH2O (CPAP)"}},
+        {automatic, inCpap, [](Settings &s) { s.SetMinPressure(50); }, {"Min. pressure : 5.0 cmH2O (A-PAP)"}},
+        {automatic,
+         inCpap,
+         [](Settings &s) { s.SetPresMaxCmdPause(90); },
+         {"Max. pressure for command on Apnoea : 9.0 cmH2O (A-PAP)"}},
+        {automatic, rampOff, [](Settings &s) { s.SetComfortPressure(60); }, {"Ramp pressure : 6.0 cmH2O"}},
+        {automatic,
+         [&](Settings &s) {
+             rampOff(s);
+             s.SetAutoRampActivated(false);
+         },
+         [](Settings &s) { s.SetComfortPressure(60); },
+         {"Ramp pressure : 6.0 cmH2O"}},
+        {automatic,
+         {},
+         [](Settings &s) { s.SetModeAutoCPAP(0x34, false); },
+         {"Vibrations acoustiques : disabled"}},
+        {automatic,
+         inCpap,
+         [](Settings &s) { s.SetModeAutoCPAP(0x14, false); },
+         {"Mode : A-PAP", "Min. pressure : 4.0 cmH2O", "Max. pressure : 20.0 cmH2O",
+          "Pressure decrease : slow", "Command on Flow Limitation Run : disabled",
+          "Max. pressure for command on Apnoea : 13.0 cmH2O", "Pause : enabled",
+          "Pause+oscillations cardiaques : disabled", "Hypopnée : enabled",
+          "Vibrations acoustiques : disabled"}},
+        {automatic,
+         [](Settings &s) { s.SetHCPlusConfig(2, false, 2); },
+         [](Settings &s) { s.SetHCPlusConfig(1, false, 0); },
+         {"Halcy Comfort : Level 1"}},
+        {bilevel,
+         {},
+         [](Settings &s) { s.SetPairoConsPressure(90); },
+         {"Prescribed pressure : 9.0 cmH2O (CPAP)"}},
+        {bilevel, inCpap, [](Settings &s) { s.SetEPAP(60); }, {"EPAP [EXP] : 6.0 cmH2O (BPAP)"}},
+        {bilevel, withoutBackup, [](Settings &s) { s.SetIERatio(130); }, {"I/E ratio [IE] : 1/3.0 (25%)"}},
+        {bilevel, {}, [](Settings &s) { s.SetPairoComfortPressure(50); }, {"Ramp pressure : 5.0 cmH2O"}},
+    };
+    for (const auto &[type, given, change, told] : cases) {
+        Settings before(type);
+        if (given)
+            given(before);
+        Settings after = before;
+        change(after);
+        QStringList lines = mainSettings(after, after.linkGroups());
+        for (const QString &line : mainSettings(before, before.linkGroups()))
+            lines.removeAll(line);
+        for (const QString &line : after.prescriptionChanges(&before, after.linkGroups()))
+            if (!lines.contains(line))
+                lines += line;
+        EXPECT_EQ(lines, told) << lines.join('|').toStdString();
+
+        after = before;
+        after.SetPressureUnit(CPAP_PRESSURE_UNIT::HPa);
+        EXPECT_TRUE(after.prescriptionChanges(&before, ~0U).empty());
+    }
 }
 
 TEST(SettingsRecord, TextsOfSingleSettings)

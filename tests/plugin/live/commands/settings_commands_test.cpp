@@ -127,6 +127,42 @@ TEST_P(DeviceCommand, TheDeviceGetsThePressureThatWasEditedAndConfirmed)
     press("settings", {choose("hPa"), {readUnit, "cancel"}, "ok"});
 }
 
+TEST_P(DeviceCommand, TheDetectorsThatComeOnWithTheAutomaticModeAreConfirmed)
+{
+    if (bilevel)
+        return;
+    const auto begin = [this] {
+        QStringList detectors;
+        const auto readTable = [&](QDialog &box) {
+            const QRegularExpression detector("^(Pause|Hypop|Vibrations).* : ");
+            for (int row = 0; const auto *line = box.findChild<QLabel *>(QString("row%1").arg(row)); ++row)
+                if (line->text().contains(detector)) {
+                    EXPECT_TRUE(line->font().bold());
+                    detectors += line->text();
+                }
+        };
+        press("settings", {choose("cpap"), "ok", "ok"});
+        EXPECT_EQ(device.settings().mode, 0);
+        press("settings", {choose("apap"), {readTable, "ok"}, "ok"});
+        return detectors;
+    };
+    const int remembered = device.settings().mode;
+    EXPECT_EQ(begin(), QStringList()) << "they are those that it ran with";
+    const auto exchangeDetectors = [](QDialog &box) {
+        for (const char *detector : {"snoring", "hypopnoea"})
+            box.findChild<QAbstractButton *>(detector)->click();
+    };
+    work([this] { view->run([](CommandContext &context) { EditAdvancedSettings(context); }); },
+         {{exchangeDetectors, "ok"}});
+    EXPECT_NE(device.settings().mode, remembered);
+    EXPECT_EQ(begin(), QStringList({"Hypopnée : enabled", "Vibrations acoustiques : disabled"}));
+    EXPECT_EQ(device.settings().mode, remembered);
+
+    press("settings", {choose("cpap"), "ok", "ok"});
+    connectAgain();
+    EXPECT_EQ(begin().size(), 4) << "nobody has seen it run";
+}
+
 TEST_P(DeviceCommand, TheDeviceGetsATypedMaskLeakInWholeLitres)
 {
     for (const auto &[typed, litres] : {std::pair("24.5", 25), {"31,4", 31}}) {

@@ -175,7 +175,9 @@ TEST_F(RealCurvePage, ProgramsWhatTheBarsShow)
     EXPECT_EQ(device.settings().inspiratoryTrigger, 5);
 
     const auto lowerWithoutBackup = [](QDialog &box) {
+        EXPECT_TRUE(box.findChild<QWidget *>("ratio")->isEnabled());
         box.findChild<QAbstractButton *>("backup")->click();
+        EXPECT_FALSE(box.findChild<QWidget *>("ratio")->isEnabled());
         drag(box, "frequency", 200);
         drag(box, "ipap", 45);
     };

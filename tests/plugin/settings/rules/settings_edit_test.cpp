@@ -100,18 +100,21 @@ TEST(SettingsEdit, PressuresBoundOneAnother)
 
 TEST(SettingsEdit, EachValueReachesItsLimitsAndNoMore)
 {
-    useStep(15); // no limit of a pressure but 30 lies on it
+    useStep(10); // hardly a limit of a pressure lies on it
     const struct { DeviceType type; Value value; int lowest, highest; } limits[] = {
-        {cpap2730, Value::Pressure, 40, 200},            {auto2700, Value::Minimum, 40, 200},
-        {auto2700, Value::Maximum, 40, 200},             {auto2700, Value::RampStart, 40, 140},
-        {auto2700, Value::ApnoeaLimit, 70, 200},         {auto2700, Value::Brightness, 1, 10},
+        {cpap2730, Value::Pressure, 43, 197},            {auto2700, Value::Minimum, 43, 197},
+        {auto2700, Value::Maximum, 43, 197},             {auto2700, Value::RampStart, 43, 140},
+        {auto2700, Value::ApnoeaLimit, 70, 197},         {auto2700, Value::Brightness, 1, 10},
         {auto2700, Value::Humidifier, 0, 10},            {auto2700, Value::HeatedTube, 0, 6},
-        {auto2700, Value::MaskLeak, 20, 60},             {bilevel2710, Value::Epap, 30, 200},
+        {auto2700, Value::MaskLeak, 20, 60},             {bilevel2710, Value::Epap, 30, 197},
         {bilevel2710, Value::Ipap, 30, 250},             {bilevel2710, Value::RampStart, 30, 70},
         {bilevel2720, Value::Frequency, 40, 250},        {bilevel2720, Value::RiseTime, 1, 5},
         {bilevel2720, Value::InspiratoryTrigger, 1, 10}, {bilevel2720, Value::ExpiratoryTrigger, 1, 10}};
     for (const auto &[type, value, lowest, highest] : limits) {
-        Edit edit(prescribed(type), Settings(type));
+        Settings defaults(type);
+        defaults.SetLimMiniPressure(43);
+        defaults.SetLimMaxiPressure(197);
+        Edit edit(prescribed(type), defaults);
         edit.setMaskType(0);
         edit.set(value, highest);
         EXPECT_EQ(edit.value(value), highest) << int(value);
@@ -262,12 +265,14 @@ TEST(SettingsEdit, TheHintComesAndGoesWithEachOfItsCauses)
 }
 // clang-format on
 
-TEST(SettingsEdit, LimitsThatMakeNoRangeLeaveTheValueAndAStepOfZeroCountsAsAbsent)
+TEST(SettingsEdit, LimitsThatMakeNoRangeLeaveTheValueAndASenselessStepCountsAsAbsent)
 {
-    useStep(0);
     const Settings record = prescribed(auto2700);
     Settings defaults(auto2700);
-    EXPECT_EQ(Edit(record, defaults).range(Value::Maximum).step, 5);
+    for (const int step : {1000, 15, -5, 0}) {
+        useStep(step);
+        EXPECT_EQ(Edit(record, defaults).range(Value::Maximum).step, 5) << step;
+    }
     defaults.SetLimMaxiPressure(0);
     Edit edit(record, defaults);
     edit.set(Value::Maximum, 100);
