@@ -12,7 +12,7 @@
 template <typename Work>
 bool doAtOnce(std::size_t count, const Progress &progress, const Work &work)
 {
-    constexpr std::size_t mostThreads = 32;
+    constexpr std::size_t mostThreads = 64;
     constexpr std::chrono::milliseconds step{20}; // between two reports
 
     std::atomic<std::size_t> next = 0;

@@ -1,94 +1,177 @@
 #include "app/patients/registry/copy_matching.h"
 
+#include "app/patients/registry/at_once.h"
 #include "app/patients/registry/issued_number.h"
 #include "app/patients/registry/patient_folder.h"
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/same_person.h"
 #include "common/foundation/texts/text_comparison.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 namespace
 {
 
-/// Whether this program has issued the identifier: "PAT" and eight digits.
-bool isGenerated(const QString &puid)
+/// Whoever shares one of them may be the same patient. Only few do: thousands can bear one last name.
+QStringList traitsOf(const CPUIDIdentity &patient)
 {
-    return puid.startsWith("PAT") && issuedDigits(puid, u"PAT").size() == 8;
+    QStringList traits{"identifier " + patient.puid};
+    if (!patient.serialNumber.trimmed().isEmpty())
+        traits += "device " + patient.serialNumber;
+    const QString lastName = givenLastName(patient.lastName, patient.puid),
+                  firstName = givenName(patient.firstName);
+    if (!lastName.isEmpty())
+        traits += lastName + '\n' + firstName;
+    else if (!givenName(patient.lastName).isEmpty())
+        traits += "identifier " + patient.lastName; // his first one
+    if (patient.hasBirthDate()) {
+        const QString born = patient.birthDate.Format("%Y%m%d\n");
+        traits += born + "first name " + firstName;
+        if (!lastName.isEmpty())
+            traits += born + lastName;
+    }
+    for (QString &trait : traits)
+        trait = trait.toCaseFolded();
+    return traits;
 }
 
 } // namespace
 
-PatientMatch comparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known)
+CopyMatcher::Side::Side(std::vector<CPUIDIdentity> identities) : patients(std::move(identities))
 {
-    const bool sameLastName = isSameIgnoringCase(source.lastName, known.lastName);
-    const bool sameFirstName = isSameIgnoringCase(source.firstName, known.firstName);
-    const bool bothBorn = source.hasBirthDate() && known.hasBirthDate();
-    const bool sameBirthDate = bothBorn && source.birthDate == known.birthDate;
-
-    if (!isSameIgnoringCase(source.puid, known.puid)) {
-        if (!sameLastName || (!sameFirstName && !sameBirthDate))
-            return PatientMatch::None;
-        return sameFirstName && sameBirthDate ? PatientMatch::Same : PatientMatch::Similar;
-    }
-    const bool namesFit =
-        sameLastName && (sameFirstName || source.firstName.isEmpty() || known.firstName.isEmpty());
-    if (namesFit && (sameBirthDate || !bothBorn))
-        return sameFirstName || sameBirthDate ? PatientMatch::Same : PatientMatch::Similar;
-    return isGenerated(known.puid) ? PatientMatch::None : PatientMatch::IdentifierConflict;
+    for (std::size_t i = 0; i < patients.size(); ++i)
+        for (const QString &trait : traitsOf(patients[i]))
+            byTrait.insert(trait, i);
 }
 
-CopyMatcher::CopyMatcher(const std::vector<CPUIDIdentity> &source, std::vector<CPUIDIdentity> known)
+std::vector<std::size_t> CopyMatcher::Side::like(const CPUIDIdentity &patient) const
 {
-    for (CPUIDIdentity &identity : known) {
-        m_byIdentifier.insert(identity.puid.toCaseFolded(), m_known.size());
-        m_byLastName.insert(identity.lastName.toCaseFolded(), m_known.size());
-        m_known.push_back({std::move(identity), {}});
-    }
-    for (const CPUIDIdentity &patient : source)
-        for (const std::size_t place : m_byIdentifier.values(patient.puid.toCaseFolded()))
-            if (comparePatients(patient, m_known[place].identity) == PatientMatch::Same)
-                m_known[place].himself = patient.puid;
+    std::vector<std::size_t> found;
+    for (const QString &trait : traitsOf(patient))
+        for (auto [place, end] = byTrait.equal_range(trait); place != end; ++place)
+            found.push_back(*place);
+    std::ranges::sort(found);
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    return found;
 }
 
-std::vector<CopyMatcher::Known *> CopyMatcher::candidatesFor(const CPUIDIdentity &source)
+CopyMatcher::CopyMatcher(std::vector<CPUIDIdentity> source, std::vector<CPUIDIdentity> known)
+    : m_source(std::move(source)), m_known(std::move(known)), m_isCopied(m_known.patients.size())
 {
-    QList<std::size_t> places = m_byIdentifier.values(source.puid.toCaseFolded());
-    places += m_byLastName.values(source.lastName.toCaseFolded());
-    std::ranges::sort(places);
-    places.erase(std::unique(places.begin(), places.end()), places.end());
-    std::vector<Known *> candidates;
-    for (const std::size_t place : places)
-        candidates.push_back(&m_known[place]);
-    return candidates;
+}
+
+std::size_t CopyMatcher::placeOf(const CPUIDIdentity &source) const
+{
+    const std::vector<std::size_t> places = m_source.like(source);
+    const auto place = std::ranges::find(
+        places, source.puid, [this](std::size_t candidate) { return m_source.patients[candidate].puid; });
+    return place == places.end() ? throw std::invalid_argument("no patient of the source") : *place;
+}
+
+bool CopyMatcher::haveSameIdentifier(const Pair &pair) const
+{
+    return isSameIgnoringCase(m_source.patients[pair.source].puid, m_known.patients[pair.known].puid);
+}
+
+PatientComparison CopyMatcher::compare(const Pair &pair) const
+{
+    return {m_source.patients[pair.source], m_known.patients[pair.known]};
+}
+
+PatientMatch CopyMatcher::match(const Pair &pair) const
+{
+    const auto downloads = m_downloads.find(pair);
+    return compare(pair).with(downloads == m_downloads.end() ? CommonDownloads::Unknown : downloads->second);
+}
+
+bool CopyMatcher::hasKeptIdentifier(std::size_t source) const
+{
+    return std::ranges::any_of(m_known.like(m_source.patients[source]), [&](std::size_t known) {
+        return haveSameIdentifier({source, known}) && match({source, known}) == PatientMatch::Same;
+    });
+}
+
+std::vector<std::size_t> CopyMatcher::himself(std::size_t known) const
+{
+    std::vector<std::size_t> found;
+    for (const std::size_t source : m_source.like(m_known.patients[known])) {
+        if (match({source, known}) != PatientMatch::Same)
+            continue;
+        if (haveSameIdentifier({source, known}))
+            return {source};
+        if (!hasKeptIdentifier(source))
+            found.push_back(source);
+    }
+    return found;
+}
+
+bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
+                                  const CompareDownloads &compareDownloads, const Progress &progress)
+{
+    std::set<Pair> pairs;
+    for (const CPUIDIdentity &patient : toBeCopied)
+        for (const std::size_t known : m_known.like(patient))
+            if (const Pair pair{placeOf(patient), known}; haveSameIdentifier(pair))
+                pairs.insert(pair);
+    if (!lookAt(std::move(pairs), compareDownloads, progress))
+        return false;
+
+    // Somebody who is not copied can be the known patient who comes into question.
+    pairs.clear();
+    for (const CPUIDIdentity &patient : toBeCopied)
+        if (const std::size_t place = placeOf(patient); !hasKeptIdentifier(place))
+            for (const std::size_t known : m_known.like(patient))
+                if (match({place, known}) != PatientMatch::None)
+                    for (const std::size_t source : m_source.like(m_known.patients[known]))
+                        if (!hasKeptIdentifier(source))
+                            pairs.insert({source, known});
+    return lookAt(std::move(pairs), compareDownloads, progress);
+}
+
+bool CopyMatcher::lookAt(std::set<Pair> pairs, const CompareDownloads &compareDownloads,
+                         const Progress &progress)
+{
+    std::erase_if(pairs, [this](const Pair &pair) {
+        return m_downloads.contains(pair) || compare(pair).withoutDownloads();
+    });
+    const std::vector<Pair> undecided(pairs.begin(), pairs.end());
+    std::vector<CommonDownloads> found(undecided.size());
+    const auto look = [&](std::size_t i) {
+        found[i] = compareDownloads(m_source.patients[undecided[i].source].puid,
+                                    m_known.patients[undecided[i].known].puid);
+    };
+    if (!doAtOnce(undecided.size(), progress, look))
+        return false;
+    for (std::size_t i = 0; i < undecided.size(); ++i)
+        m_downloads[undecided[i]] = found[i];
+    return true;
 }
 
 CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSamePatient &ask)
 {
     using Kind = CopyTarget::Kind;
-    const auto goesTo = [](Known &known) {
-        known.isCopied = true;
-        return CopyTarget{Kind::KnownPatient, known.identity.puid};
+    const std::size_t place = placeOf(source);
+    const std::vector<std::size_t> candidates = m_known.like(source);
+    const auto goesTo = [&](std::size_t known) {
+        m_isCopied[known] = true;
+        return CopyTarget{Kind::KnownPatient, m_known.patients[known].puid};
     };
-    const std::vector<Known *> candidates = candidatesFor(source);
-    for (Known *known : candidates)
-        if (known->himself == source.puid && !known->isCopied)
-            return goesTo(*known);
-    const auto isFree = [](const Known *known) { return known->himself.isEmpty() && !known->isCopied; };
-    for (Known *known : candidates)
-        if (isFree(known) && comparePatients(source, known->identity) == PatientMatch::Same)
-            return goesTo(*known);
+    for (const std::size_t known : candidates)
+        if (!m_isCopied[known] && std::ranges::count(himself(known), place) > 0)
+            return goesTo(known);
 
-    for (Known *known : candidates) {
-        const PatientMatch match = comparePatients(source, known->identity);
-        if (match == PatientMatch::IdentifierConflict)
-            return {Kind::IdentifierConflict, {}};
-        if (match != PatientMatch::Similar || !isFree(known))
+    for (const std::size_t known : candidates) {
+        const PatientMatch answer = match({place, known});
+        if (answer == PatientMatch::IdentifierConflict)
+            return {Kind::IdentifierConflict, m_known.patients[known].puid};
+        if (answer != PatientMatch::Similar || m_isCopied[known] || !himself(known).empty())
             continue;
-        const SamePatient answer = ask(source, known->identity);
-        if (answer == SamePatient::Yes)
-            return goesTo(*known);
-        if (answer == SamePatient::Cancel)
+        const SamePatient same = ask(source, m_known.patients[known]);
+        if (same == SamePatient::Yes)
+            return goesTo(known);
+        if (same == SamePatient::Cancel)
             return {Kind::Declined, {}};
     }
     return {};

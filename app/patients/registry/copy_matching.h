@@ -1,30 +1,25 @@
 #pragma once
 
+#include "app/patients/registry/common_downloads.h"
+#include "app/patients/registry/patient_comparison.h"
 #include "app/patients/registry/patient_registry.h"
+#include "app/patients/registry/progress.h"
 
-#include <QHash>
+#include <QMultiHash>
 #include <QSet>
 #include <QString>
 
 #include <functional>
+#include <map>
 #include <optional>
+#include <set>
 #include <vector>
-
-enum class PatientMatch {
-    None,
-    Same,
-    Similar,           ///< perhaps the same: only a person can tell
-    IdentifierConflict ///< another patient under an identifier that somebody has typed
-};
-
-/// Whether a patient to be copied is one whom the target knows already.
-PatientMatch comparePatients(const CPUIDIdentity &source, const CPUIDIdentity &known);
 
 /// Where the copy of a patient goes.
 struct CopyTarget {
     enum class Kind { NewPatient, KnownPatient, IdentifierConflict, Declined };
     Kind kind = Kind::NewPatient;
-    QString puid; ///< of the known patient
+    QString puid; ///< of the known patient, or of the other person who has the identifier
 };
 
 /// Asks whether two similar patients are the same; Cancel leaves the source patient out.
@@ -36,24 +31,45 @@ using AskSamePatient = std::function<SamePatient(const CPUIDIdentity &source, co
 class CopyMatcher
 {
 public:
-    /// Everybody in the source, also who is not copied: whoever has the same identifier and name as one of
-    /// them is nobody else.
-    CopyMatcher(const std::vector<CPUIDIdentity> &source, std::vector<CPUIDIdentity> known);
+    /// Everybody in the source, also who is not copied: whoever is one of them is nobody else.
+    CopyMatcher(std::vector<CPUIDIdentity> source, std::vector<CPUIDIdentity> known);
+
+    /// Of a source patient and a known one, by their identifiers. Called on several threads.
+    using CompareDownloads = std::function<CommonDownloads(const QString &source, const QString &known)>;
+    /// Has the downloads compared of those few whose records do not tell enough. False when the user stopped.
+    bool lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
+                         const CompareDownloads &compareDownloads, const Progress &progress);
 
     CopyTarget MatchCopyTarget(const CPUIDIdentity &source, const AskSamePatient &ask);
 
 private:
-    struct Known {
-        CPUIDIdentity identity;
-        QString himself;       ///< the source patient who he is without any doubt; empty for none
-        bool isCopied = false; ///< a source patient has been found in him
+    /// The patients of one root.
+    struct Side {
+        explicit Side(std::vector<CPUIDIdentity> identities);
+        /// Who could be this patient, in their order.
+        std::vector<std::size_t> like(const CPUIDIdentity &patient) const;
+
+        std::vector<CPUIDIdentity> patients;
+        QMultiHash<QString, std::size_t> byTrait;
+    };
+    struct Pair {
+        std::size_t source, known;
+        auto operator<=>(const Pair &) const = default;
     };
 
-    /// Those with the identifier or the last name, in their order.
-    std::vector<Known *> candidatesFor(const CPUIDIdentity &source);
+    std::size_t placeOf(const CPUIDIdentity &source) const;
+    bool haveSameIdentifier(const Pair &pair) const;
+    PatientComparison compare(const Pair &pair) const;
+    PatientMatch match(const Pair &pair) const;
+    /// He is known under it, and thus is nobody else.
+    bool hasKeptIdentifier(std::size_t source) const;
+    /// The source patients who surely are that known one. Several when the source has him twice.
+    std::vector<std::size_t> himself(std::size_t known) const;
+    bool lookAt(std::set<Pair> pairs, const CompareDownloads &compareDownloads, const Progress &progress);
 
-    std::vector<Known> m_known;
-    QMultiHash<QString, std::size_t> m_byIdentifier, m_byLastName; ///< without case
+    Side m_source, m_known;
+    std::map<Pair, CommonDownloads> m_downloads;
+    std::vector<bool> m_isCopied; ///< a source patient goes to that known one
 };
 
 /// Gives out identifiers that nobody in the target has.

@@ -1,5 +1,6 @@
 #include "app/patients/registry/entered_data.h"
 
+#include "app/patients/registry/patient_comparison.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
 
@@ -14,20 +15,33 @@ QString withoutEmptyParts(QString notes)
     return notes;
 }
 
+/// Who somebody is must not be forgotten where it is known.
+CSLDataPatientInfo infoWith(const CSLDataPatient &entered, const CSLDataPatientInfo &known)
+{
+    CSLDataPatientInfo info = entered.info;
+    if (givenLastName(info.lastName, entered.GetPUID()).isEmpty())
+        info.lastName = known.lastName;
+    if (givenName(info.firstName).isEmpty())
+        info.firstName = known.firstName;
+    if (!isBirthDateGiven(info.birthDate))
+        info.birthDate = known.birthDate;
+    return info;
+}
+
 } // namespace
 
-bool haveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other)
+bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &from)
 {
-    return one.info == other.info && one.GetFreeNotes() == other.GetFreeNotes() &&
-           one.GetTechNotes() == other.GetTechNotes() &&
-           withoutEmptyParts(one.GetOxyNotes()) == withoutEmptyParts(other.GetOxyNotes()) &&
-           one.physicians == other.physicians && one.insurance == other.insurance &&
-           one.GetAP() == other.GetAP() && one.param == other.param;
+    return patient.info == infoWith(from, patient.info) && patient.GetFreeNotes() == from.GetFreeNotes() &&
+           patient.GetTechNotes() == from.GetTechNotes() &&
+           withoutEmptyParts(patient.GetOxyNotes()) == withoutEmptyParts(from.GetOxyNotes()) &&
+           patient.physicians == from.physicians && patient.insurance == from.insurance &&
+           patient.GetAP() == from.GetAP() && patient.param == from.param;
 }
 
 void setEntries(CSLDataPatient &patient, const CSLDataPatient &from)
 {
-    patient.info = from.info;
+    patient.info = infoWith(from, patient.info);
     patient.physicians = from.physicians;
     patient.insurance = from.insurance;
     patient.SetAP(from.GetAP());

@@ -5,5 +5,7 @@ class CSLDataPatient;
 // What people enter in a patient's record: contact data, insurance, practitioners, notes, thresholds, periods
 // and zones. His device and his downloads come from elsewhere.
 
-bool haveSameEntries(const CSLDataPatient &one, const CSLDataPatient &other);
+/// False when setEntries() would change something.
+bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &from);
+/// A name or birth date that is missing there stays.
 void setEntries(CSLDataPatient &patient, const CSLDataPatient &from);

@@ -37,6 +37,12 @@ bool isReplaced(const QString &name)
     return name.contains(ending);
 }
 
+/// What the program writes anew under the same name: scored events, and a report with its texts.
+bool isRewritten(const QString &name)
+{
+    return name.endsWith(g_ExtManualEvents) || name.endsWith(".pdf") || name.endsWith(".txt");
+}
+
 } // namespace
 
 CError fileProblem(Txt message, const QString &path, const QString &reason)
@@ -83,9 +89,12 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         copyEntry(entry, path, pathIgnoringCase(to + '/' + name));
     };
     std::vector<FolderEntry> entries = list(from);
-    // The record comes first: by it the next copy knows whom to complete when the program ends in this one.
+    // The record comes first, then his downloads: by them the next copy knows whom to complete when the
+    // program ends in this one.
     const auto others =
         std::ranges::stable_partition(entries, [](const FolderEntry &entry) { return isRecord(entry.name); });
+    std::ranges::stable_partition(
+        others, [](const FolderEntry &entry) { return entry.name.endsWith(g_ExtDeviceDataFile); });
     std::for_each(entries.begin(), others.begin(), copyOne);
     if (patient.whileHeIsNew) {
         const bool hasRecord = patient.target.Load(true) == 0 || patient.target.isUnreadable();
@@ -144,9 +153,9 @@ void FileCopier::copyFile(const QString &from, const QString &to)
 {
     if (m_patient->whileHeIsNew || isMissing(to)) // nothing but another's can be there
         attempt([&] { writeFile(from, to); });
-    else if (isRecord(to) || haveSameContent(from, to))
+    else if (isRecord(to) || to.endsWith(g_ExtAlgoParams) || haveSameContent(from, to))
         return;
-    else if (to.endsWith(g_ExtManualEvents))
+    else if (isRewritten(to) && QFileInfo(to).path() == m_patient->target.folder()) // no recording is one
         m_differing.emplace_back(from, to);
     else
         m_errors.push_back(fileProblem(Txt::FileAlreadyExistsWithOtherContent, to));

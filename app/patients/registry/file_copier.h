@@ -46,7 +46,7 @@ public:
     /// since.
     void takeBack(const QString &folder);
 
-    /// Scored events that the target holds with other content: from where, to where.
+    /// Scored events and reports that the target holds with other content: from where, to where.
     using FilePair = std::pair<QString, QString>;
     std::vector<FilePair> takeDiffering() { return std::exchange(m_differing, {}); }
     std::vector<CError> takeErrors() { return std::exchange(m_errors, {}); }

@@ -64,35 +64,38 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
             fail(refusal.value_or(Refusal{formatText(Txt::AccessToFileIsDenied, m_source)}));
         return false;
     }
-    m_sourcePatients = std::move(*found);
     QHash<QString, const CPUIDIdentity *> byIdentifier;
-    for (const CPUIDIdentity &identity : m_sourcePatients)
+    for (const CPUIDIdentity &identity : *found)
         byIdentifier.insert(identity.puid, &identity);
+    std::vector<CPUIDIdentity> toBeCopied;
     for (std::size_t i = 0; i < chosen.size(); ++i) {
         const CPUIDIdentity *identity = std::as_const(byIdentifier).value(chosen[i].puid);
         if (identity && isSomebodyElse(chosen[i].person(), identity->person())) {
             fail(Txt::PatientHasGone, chosen[i].puid);
             m_patients[i].target.kind = CopyTarget::Kind::Declined;
-            identity = &chosen[i];
-        }
-        if (identity)
+            m_patients[i].identity = chosen[i];
+        } else if (identity) {
             m_patients[i].identity = *identity;
+            toBeCopied.push_back(*identity);
+        }
     }
-    return true;
+    m_matcher.emplace(std::move(*found), m_target.identities());
+    const auto compareDownloads = [this](const QString &patient, const QString &known) {
+        return commonDownloads({patient, m_source}, {known, m_target.patientRoot()});
+    };
+    return m_matcher->lookIntoFolders(toBeCopied, compareDownloads, progress);
 }
 
 void FolderCopy::chooseTargets(const AskSamePatient &ask)
 {
-    CopyMatcher matcher(m_sourcePatients, m_target.identities());
     for (Patient &patient : m_patients) {
         if (patient.identity && patient.target.kind != CopyTarget::Kind::Declined)
-            patient.target = matcher.MatchCopyTarget(*patient.identity, ask);
-        if (patient.target.kind == CopyTarget::Kind::KnownPatient)
+            patient.target = m_matcher->MatchCopyTarget(*patient.identity, ask);
+        if (!patient.target.puid.isEmpty())
             patient.known = m_target.FindByPUID(patient.target.puid);
         if (patient.target.kind == CopyTarget::Kind::IdentifierConflict) {
-            CError error(CError::EErrorType::Error, Txt::PleaseUpdateListOfPatientIdentifiers,
-                         Txt::TargetDirectoryContainsAnotherPatientWith);
-            error.SetTechDesc(patient.puid);
+            CError error(CError::EErrorType::Error, Txt::IdentifierOfAnotherPatient);
+            error.SetDescArgs({nameOf(*patient.identity), nameOf(*patient.known)});
             m_errors.push_back(error);
         }
     }
@@ -159,13 +162,26 @@ bool FolderCopy::makeFolder(const CSLDataPatient &target, std::optional<ChangeLo
     return false;
 }
 
-/// Reads it. Copying many patients takes long: an identifier can have been given to somebody else since.
+/// Reads it. Copying many patients takes long: an identifier can have been given to somebody else since. Or
+/// the list was wrong: the next copy knows him.
 bool FolderCopy::isStill(const std::optional<CPUIDIdentity> &person, CSLDataPatient &record)
 {
     if ((record.Load(true) == 0 || record.isUnreadable()) &&
         !(person && isSomebodyElse(person->person(), record.person())))
         return true;
+    CPUIDFinder::noteOutdated(record.patientRoot(), record.GetPUID());
     fail(patientHasGone(record));
+    return false;
+}
+
+/// Records without a name look alike: of those two, only the downloads tell.
+bool FolderCopy::canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known)
+{
+    if (source.isUnreadable() || known.isUnreadable() ||
+        PatientComparison(CPUIDIdentity::of(source), CPUIDIdentity::of(known))
+                .with(commonDownloads(source, known)) != PatientMatch::None)
+        return true;
+    fail(patientHasGone(known));
     return false;
 }
 
@@ -175,7 +191,8 @@ void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t d
     CSLDataPatient source(patient.puid, m_source), target(patient.target.puid, m_target.patientRoot());
     std::optional<ChangeLock> whileHeIsNew;
     if (!isStill(patient.identity, source) ||
-        !(isNew ? makeFolder(target, whileHeIsNew) : isStill(patient.known, target)))
+        !(isNew ? makeFolder(target, whileHeIsNew)
+                : isStill(patient.known, target) && canStillBeOne(source, target)))
         return;
     patient.isDamaged = source.isUnreadable();
     const QString formerPhoto = isNew ? QString() : target.GetPatientPhotoFileName();
@@ -228,7 +245,7 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source, CSL
         fail(*refusal);
         return false;
     }
-    patient.differs = !patient.files.empty() || !haveSameEntries(source, target);
+    patient.differs = !patient.files.empty() || !haveSameEntries(target, source);
     // As the user is asked about them.
     patient.identity = CPUIDIdentity::of(source);
     patient.known = CPUIDIdentity::of(target);
@@ -372,7 +389,7 @@ void FolderCopy::takeOver(Patient &patient)
                 fail(lock.refusal());
             else if (!copyAside(to, g_ExtReplaced))
                 fail(Txt::AccessToFileIsDenied, to);
-            else if (to.endsWith(g_ExtManualEvents))
+            else if (!canBePatientPhoto(to))
                 writeWholeFile(to, readWholeFile(from));
             else if (!CopyPatientPhoto(from, m_target.patientRoot(), patient.target.puid))
                 fail(Txt::AccessToFileIsDenied, to);

@@ -20,7 +20,8 @@ public:
     FolderCopy(const QString &sourceRoot, const QString &targetRoot);
 
     /// The patients as the user has seen them: one whose identifier is somebody else's by now is left out.
-    /// False when nothing can be copied: the errors tell why, unless the user has stopped.
+    /// Looks into the folders of those who can only be recognised by their downloads. False when nothing can
+    /// be copied: the errors tell why, unless the user has stopped.
     bool findPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress = {});
     /// Decides for everybody before the first file is copied. The only step that asks.
     void chooseTargets(const AskSamePatient &ask);
@@ -44,14 +45,16 @@ private:
         CopyTarget target = {};
         std::optional<CPUIDIdentity> known = {}; ///< the patient of the target to whom he is added
         State state = State::LeftOut;
-        bool isDamaged = false;                       ///< his record in the source
-        bool differs = false;                         ///< his record in the target, or one of the files
-        std::vector<FileCopier::FilePair> files = {}; ///< scored events and a photo, from where to where
+        bool isDamaged = false; ///< his record in the source
+        bool differs = false;   ///< his record in the target, or one of the files
+        /// Photo, scored events and reports: from where, to where.
+        std::vector<FileCopier::FilePair> files = {};
     };
 
     void chooseIdentifiers();
     bool makeFolder(const CSLDataPatient &target, std::optional<ChangeLock> &lock);
     bool isStill(const std::optional<CPUIDIdentity> &person, CSLDataPatient &record);
+    bool canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known);
     void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
     bool mergeRecord(Patient &patient, const CSLDataPatient &source, CSLDataPatient &target);
     std::optional<Refusal> replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);
@@ -72,7 +75,7 @@ private:
 
     const QString m_source;
     CPUIDFinder m_target;
-    std::vector<CPUIDIdentity> m_sourcePatients;
+    std::optional<CopyMatcher> m_matcher;
     std::vector<Patient> m_patients;
     std::vector<CError> m_errors;
 };

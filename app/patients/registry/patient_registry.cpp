@@ -17,6 +17,8 @@
 #include <QHash>
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 #include <utility>
 
 namespace
@@ -53,6 +55,16 @@ void orderLike(const std::vector<CPUIDIdentity> &listed, std::vector<CPUIDIdenti
     for (const auto &[place, i] : order)
         ordered.push_back(std::move(found[i]));
     found = std::move(ordered);
+}
+
+std::mutex outdatedMutex;
+/// Those of whom a list says something outdated, by their root.
+std::map<QString, QSet<QString>> outdatedEntries;
+
+QSet<QString> outdatedUnder(const QString &root)
+{
+    const std::lock_guard lock(outdatedMutex);
+    return outdatedEntries[root];
 }
 
 } // namespace
@@ -143,8 +155,15 @@ bool CPUIDFinder::Change(const std::function<bool()> &change, const Progress &pr
     return canBeSaved() && matchFolders(progress) != Match::Failed && saveMatched(progress, change);
 }
 
+void CPUIDFinder::noteOutdated(const QString &root, const QString &puid)
+{
+    const std::lock_guard lock(outdatedMutex);
+    outdatedEntries[CPUIDFinder(root).patientRoot()].insert(puid);
+}
+
 CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 {
+    m_changed |= outdatedUnder(m_root);
     const auto find = [&] {
         return findPatientsInFolders(m_root, m_identities, m_stamp, progress, m_changed);
     };
@@ -232,6 +251,10 @@ int CPUIDFinder::Save()
         return -1;
     }
     m_refusal.reset();
+    {
+        const std::lock_guard lock(outdatedMutex);
+        outdatedEntries[m_root] -= m_changed;
+    }
     m_changed.clear();
     m_stored = bytes;
     m_stamp = RegistryFile::stampOf(listFile());
@@ -383,7 +406,8 @@ std::optional<std::vector<CPUIDIdentity>> CPUIDFinder::ListPatientsOfFolder(cons
 {
     CPUIDFinder finder(root);
     finder.readListFile(false);
-    auto found = findPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress);
+    auto found = findPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress,
+                                       outdatedUnder(finder.m_root));
     return found ? std::optional(std::move(found->patients)) : std::nullopt;
 }
 

@@ -43,6 +43,9 @@ public:
     /// His record has been changed without the list, which may have been saved by somebody else since: the
     /// next matching reads it again, whatever its date.
     void noteChanged(const QString &puid) { m_changed.insert(puid); }
+    /// The list under that root says something else of him than his record, though it looks newer: it was
+    /// restored from a backup. Every look at the patients reads him again until the list has been saved.
+    static void noteOutdated(const QString &root, const QString &puid);
     /// Why the last of these operations could not save or read; nothing when it has, or when `change` did not
     /// want to.
     const std::optional<Refusal> &refusal() const { return m_refusal; }

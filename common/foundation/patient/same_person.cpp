@@ -5,12 +5,6 @@
 namespace
 {
 
-/// Older records have "<Undefined>" for a name that was not given.
-QString given(const QString &name)
-{
-    return name.startsWith('<') ? QString() : name;
-}
-
 /// Without the hour that older records keep with it.
 CMyOleDateTime dayOf(const CMyOleDateTime &birthDate)
 {
@@ -19,15 +13,20 @@ CMyOleDateTime dayOf(const CMyOleDateTime &birthDate)
 
 bool differ(const QString &one, const QString &other)
 {
-    return !isSameIgnoringCase(given(one), given(other));
+    return !isSameIgnoringCase(givenName(one), givenName(other));
 }
 
 bool contradict(const QString &one, const QString &other)
 {
-    return !given(one).isEmpty() && !given(other).isEmpty() && differ(one, other);
+    return !givenName(one).isEmpty() && !givenName(other).isEmpty() && differ(one, other);
 }
 
 } // namespace
+
+QString givenName(const QString &name)
+{
+    return name.startsWith('<') ? QString() : name;
+}
 
 bool isBirthDateGiven(const CMyOleDateTime &date)
 {

@@ -6,6 +6,8 @@
 
 #include <cstdint>
 
+/// Empty for "<Undefined>", which older records have in place of a name.
+QString givenName(const QString &name);
 /// 1 January 1900 stands for "not given", like no date at all.
 bool isBirthDateGiven(const CMyOleDateTime &date);
 

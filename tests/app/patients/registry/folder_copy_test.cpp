@@ -162,6 +162,92 @@ TEST_F(CopyingPatients, AsksNothingAboutTwoOfOneNameWhoComeTogether)
     }
 }
 
+TEST_F(CopyingPatients, RecognisesAPatientByHisDownloads)
+{
+    const CMyOleDateTime none = CMyOleDateTime::null();
+    const QByteArray large(200'000, 'x');
+    enum Download { Same, Other, Unreadable };
+    enum Result { Done, EntriesDiffer, LeftOut };
+    const struct {
+        const char *name;
+        CPUIDIdentity source, known;
+        Download download; ///< in the target, of the same name
+        const char *expected;
+        Result result;
+    } cases[] = {
+        {"two computers, no names",
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         Other,
+         "PAT00000001 PAT00000002",
+         Done},
+        {"one of them is the backup",
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         Same,
+         "PAT00000001",
+         Done},
+        {"she has married",
+         {"4711", "Marie", "Petit", someBirthDate, {}, {}},
+         {"4711", "Marie", "Durand", someBirthDate, {}, {}},
+         Same,
+         "4711",
+         EntriesDiffer},
+        {"and has another identifier",
+         {"PAT00000001", "Marie", "Petit", someBirthDate, {}, {}},
+         {"PAT00000009", "Marie", "Durand", someBirthDate, {}, {}},
+         Same,
+         "PAT00000009",
+         EntriesDiffer},
+        {"only the target has her name",
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         {"PAT00000001", "Marie", "Durand", someBirthDate, {}, {}},
+         Same,
+         "PAT00000001",
+         Done},
+        {"and his former identifier",
+         {"PAT00000009", "", "PAT00000001", none, {}, {}},
+         {"PAT00000001", "Marie", "Durand", someBirthDate, {}, {}},
+         Same,
+         "PAT00000001",
+         Done},
+        {"nobody can tell",
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         {"PAT00000001", "", "PAT00000001", none, {}, {}},
+         Unreadable,
+         "PAT00000001",
+         LeftOut},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const QString &root : {source, target}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+            const CPUIDIdentity &patient = root == source ? c.source : c.known;
+            ASSERT_TRUE(
+                makePatient(root, patient.puid, patient.lastName, patient.firstName, patient.birthDate));
+            const QString download = root + '/' + patient.puid + "_KV/" + patient.puid + "_202401010000.kv2";
+            if (root == target && c.download == Unreadable)
+                QFile::link(download, download);
+            else
+                makeFile(download, (c.download == Same ? "" : root.toUtf8().right(6)) + large);
+        }
+        makeFile(source + '/' + c.source.puid + "_KV/" + c.source.puid + "_202402020000.kv2", "new");
+        for (int time = 0; time < 2; ++time) {
+            const FolderCopy report = copy({c.source.puid}, SamePatient::Cancel);
+            EXPECT_EQ(asked, c.result == LeftOut);
+            EXPECT_EQ(report.isComplete(), c.result == Done);
+            EXPECT_EQ(report.differing().empty(), c.result != EntriesDiffer);
+            CPUIDFinder registry(target);
+            ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
+            EXPECT_EQ(puidsOf(registry.identities()).toStdString(), c.expected);
+        }
+        const QString last = QString(c.expected).section(' ', -1);
+        EXPECT_EQ(QFileInfo::exists(target + '/' + last + "_KV/" + last + "_202402020000.kv2"),
+                  c.result != LeftOut);
+    }
+}
+
 TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
 {
     ASSERT_TRUE(makePatient(source, "D7", "Durand"));
@@ -193,10 +279,13 @@ TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
 
 TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
 {
-    const QString events = "D7_KV_20240202.evts";
+    const QStringList rewritten{"D7_KV_20240202.evts", "D7 - Report 20240202.pdf",
+                                "D7 - Report 20240202.txt"};
+    const QString lastAnalysis = "D7_KV.alg";
     for (const QString &root : {source, target}) {
         ASSERT_TRUE(makePatient(root, "D7", "Durand"));
-        makeFile(root + "/D7_KV/" + events, root.toUtf8());
+        for (const QString &name : rewritten + QStringList{lastAnalysis})
+            makeFile(root + "/D7_KV/" + name, root.toUtf8());
         makeFile(root + "/D7_KV/" + (root == source ? "D7.jpg" : "D7.bmp"), root.toUtf8());
         CSLDataPatient patient("D7", root);
         ASSERT_TRUE(changePatient(patient, [&](CSLDataPatient &stored) {
@@ -222,10 +311,11 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
     EXPECT_TRUE(first.isComplete());
     EXPECT_EQ(notes(), source + source);
     const auto after = contentOf(target + "/D7_KV");
-    EXPECT_EQ(after.at(events), source.toUtf8());
-    EXPECT_EQ(after.at("D7.jpg"), source.toUtf8());
+    EXPECT_EQ(after.at(lastAnalysis), target.toUtf8());
+    for (const QString &name : rewritten + QStringList{"D7.jpg"})
+        EXPECT_EQ(after.at(name), source.toUtf8()) << name.toStdString();
     EXPECT_FALSE(after.contains("D7.bmp"));
-    for (const QString &name : {QString("D7.kv1"), QString("D7.kv3"), QString("D7.bmp"), events})
+    for (const QString &name : rewritten + QStringList{"D7.kv1", "D7.kv3", "D7.bmp"})
         EXPECT_EQ(after.at(name + ".replaced"), before.at(name)) << name.toStdString();
 
     const auto unchanged = contentOf(source);
@@ -391,14 +481,15 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     QFile::link("/nowhere", source + "/A_KV/A_SDCard Data");
     ASSERT_TRUE(makePatient(source, "B", "Petit"));
-    ASSERT_TRUE(makePatient(target, "B", "Other"));
+    ASSERT_TRUE(makePatient(target, "B", "Roux", "Anne"));
     ASSERT_TRUE(makePatient(source, "C", "Similar", "Anne"));
     ASSERT_TRUE(makePatient(target, "D", "Similar"));
 
     const FolderCopy report = copy({"A", "B", "C", "missing"}, SamePatient::Cancel);
     const std::vector<CError> errors = report.errors();
     ASSERT_EQ(errors.size(), 4u);
-    EXPECT_EQ(errors[0].GetTechDesc(), "B");
+    EXPECT_TRUE(errors[0].GetMsg().contains("Petit , Marie (B)") &&
+                errors[0].GetMsg().contains("Roux , Anne (B)"));
     EXPECT_TRUE(errors[1].GetMsg().contains("A_SDCard Data"));
     EXPECT_TRUE(errors[2].GetMsg().contains("missing"));
     EXPECT_EQ(errors[3].GetMsg().section('\n', 1), "Petit , Marie (B)\nSimilar , Anne (C)\nmissing");
@@ -488,24 +579,36 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
     const struct {
         const QString &root;
         Moment moment;
-    } cases[] = {{source, DuringQuestions}, {target, DuringQuestions}, {target, BeforeTakingOver}};
-    for (const auto &[root, moment] : cases) {
-        SCOPED_TRACE(root.toStdString() + std::to_string(moment));
+        bool haveNames;
+    } cases[] = {{source, DuringQuestions, true},
+                 {target, DuringQuestions, true},
+                 {target, BeforeTakingOver, true},
+                 {source, DuringQuestions, false},
+                 {target, DuringQuestions, false}};
+    const QString puid = "PAT00000001";
+    for (const auto &[root, moment, haveNames] : cases) {
+        SCOPED_TRACE(root.toStdString() + std::to_string(moment) + std::to_string(haveNames));
+        const auto make = [&](const QString &place, const QString &name) {
+            const bool isMade = haveNames ? makePatient(place, puid, name)
+                                          : makePatient(place, puid, puid, {}, CMyOleDateTime::null());
+            makeFile(place + '/' + puid + "_KV/" + puid + "_202401010000.kv2", name.toUtf8());
+            return isMade;
+        };
         for (const QString &each : {source, target}) {
             QDir(each).removeRecursively();
             QDir().mkpath(each);
-            ASSERT_TRUE(makePatient(each, "A", "Durand"));
+            ASSERT_TRUE(make(each, "Durand"));
         }
-        CSLDataPatient patient("A", source);
+        CSLDataPatient patient(puid, source);
         ASSERT_TRUE(changePatient(patient, [](auto &stored) { stored.SetFreeNotes("Durand's"); }));
+        makeFile(source + '/' + puid + "_KV/" + puid + "_202402020000.kv2", "new");
         std::map<QString, QByteArray> before;
         const auto giveToAnother = [&] {
-            ASSERT_TRUE(RenamePatientFolder(root, "A", "B") && makePatient(root, "A", "Petit"));
-            makeFile(root + "/A_KV/A_202401010000.kv2", "Petit's");
-            before = contentOf(target + "/A_KV");
+            ASSERT_TRUE(RenamePatientFolder(root, puid, "B") && make(root, "Petit"));
+            before = contentOf(target + '/' + puid + "_KV");
         };
         FolderCopy copy(source, target);
-        ASSERT_TRUE(copy.findPatients(listed(source, {"A"})));
+        ASSERT_TRUE(copy.findPatients(listed(source, {puid})));
         copy.chooseTargets({});
         if (moment == DuringQuestions)
             giveToAnother();
@@ -513,10 +616,37 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
         if (moment == BeforeTakingOver)
             giveToAnother();
         copy.takeOverEntries();
-        EXPECT_EQ(contentOf(target + "/A_KV"), before);
+        EXPECT_EQ(contentOf(target + '/' + puid + "_KV"), before);
         EXPECT_FALSE(copy.isComplete());
         ASSERT_FALSE(copy.errors().empty());
-        EXPECT_EQ(copy.errors()[0].GetMsg(), formatText(Txt::PatientHasGone, "A"));
+        EXPECT_EQ(copy.errors()[0].GetMsg(), formatText(Txt::PatientHasGone, puid));
+    }
+}
+
+TEST_F(CopyingPatients, KnowsAtTheSecondAttemptWhomARestoredListNamesWrongly)
+{
+    for (const QString &corrected : {source, target}) {
+        SCOPED_TRACE(corrected.toStdString());
+        for (const QString &root : {source, target}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+            ASSERT_TRUE(makePatient(root, "A", "Durand"));
+            makeFile(root + "/A_KV/A_202401010000.kv2");
+            ASSERT_EQ(CPUIDFinder(root).Load(), 0);
+        }
+        const QByteArray yesterday = readWholeFile(CPUIDFinder(corrected).listFile());
+        CSLDataPatient patient("A", corrected);
+        ASSERT_TRUE(changePatient(patient, [](auto &stored) { stored.info.lastName = "Petit"; }));
+        QThread::msleep(10); // by the clock of the disk
+        writeWholeFile(CPUIDFinder(corrected).listFile(), yesterday);
+
+        FolderCopy first = copy({"A"});
+        ASSERT_EQ(first.errors().size(), 2u);
+        EXPECT_EQ(first.errors()[0].GetMsg(), formatText(Txt::PatientHasGone, "A"));
+        FolderCopy second = copy({"A"});
+        EXPECT_TRUE(second.errors().empty());
+        second.takeOverEntries();
+        EXPECT_TRUE(second.isComplete());
     }
 }
 
