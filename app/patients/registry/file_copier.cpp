@@ -97,6 +97,7 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         others, [](const FolderEntry &entry) { return entry.name.endsWith(g_ExtDeviceDataFile); });
     std::for_each(entries.begin(), others.begin(), copyOne);
     if (patient.whileHeIsNew) {
+        m_hasGone = m_hasGone || m_written.empty(); // a record there is somebody else's
         const bool hasRecord = patient.target.Load(true) == 0 || patient.target.isUnreadable();
         patient.whileHeIsNew.reset();
         if (m_hasGone || !hasRecord)
@@ -169,7 +170,10 @@ void FileCopier::writeFile(const QString &from, const QString &to)
     if (!copyContent(from, copy, [this] { return goesOn(); }))
         return;
     store([&] {
-        copy.commit(PendingFile::Folder::Leave);
+        if (m_patient->whileHeIsNew)
+            copy.commitNew(PendingFile::Folder::Leave);
+        else
+            copy.commit(PendingFile::Folder::Leave);
         std::error_code ignored;
         const fs::path source = QFile::encodeName(from).toStdString(),
                        target = QFile::encodeName(to).toStdString();

@@ -504,12 +504,13 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
 TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
-    makeFile(source + "/A_KV/A_202401010000.kv2", QByteArray(300, 'x')); // still in the buffer at its end
     ASSERT_TRUE(makePatient(target, "A", "Durand"));
+    const qint64 room = QFileInfo(target + "/A_KV/A.kv3").size(); // for any companion
+    makeFile(source + "/A_KV/A_202401010000.kv2", QByteArray(room + 50, 'x')); // still buffered at its end
     ASSERT_TRUE(makePatient(source, "B", "Petit"));
     const auto before = contentOf(target + "/A_KV");
 
-    const FullDisk disk(250);
+    const FullDisk disk(static_cast<rlim_t>(room));
     const FolderCopy report = copy({"A", "B"});
     EXPECT_FALSE(report.isComplete());
     ASSERT_EQ(report.errors().size(), 2u) << "it stops there";
