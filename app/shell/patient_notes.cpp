@@ -63,10 +63,10 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
         }();
         if (!refusal)
             return;
-        if (!refusal->sentence.isEmpty())
+        if (refusal->cause != Refusal::Cause::Stopped)
             Notifier::current().tell(*refusal);
         // Who has gone takes no notes; a share that has gone may be back in a moment.
-        if (refusal->isGone && isPatientRootReached(patient.patientRoot()))
+        if (refusal->cause == Refusal::Cause::Gone && isPatientRootReached(patient.patientRoot()))
             return;
     }
 }

@@ -291,8 +291,8 @@ Filing::Result Filing::enterNewPatient()
             const std::optional<Refusal> refusal = createPatient(patient);
             if (!refusal)
                 return std::nullopt;
-            if (!refusal->isTaken)
-                return refusal->sentence.isEmpty() ? FilingResult::Cancelled : failed(*refusal);
+            if (refusal->cause != Refusal::Cause::Taken)
+                return refusal->cause == Refusal::Cause::Stopped ? FilingResult::Cancelled : failed(*refusal);
             m_questions.tell(*refusal, {}, "error");
         }
         patient.isRefused = true;
@@ -360,7 +360,7 @@ bool Filing::holdPatient(std::optional<PatientLock> &lock) const
 {
     constexpr std::chrono::seconds patience{2};
     lock.emplace(*m_patient, [&](std::chrono::milliseconds waited) { return waited < patience; });
-    return *lock || (lock->refusal().isBusy && isFolderStillHis(*m_patient));
+    return *lock || (lock->refusal().isForNow() && isFolderStillHis(*m_patient));
 }
 
 /// The patient is locked for one at a time, so that others get their turn.
@@ -513,7 +513,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
             const std::optional<Refusal> refusal = releaseDevice(holder, keepWaiting);
             if (refusal)
                 refusals.push_back(*refusal);
-            if (!refusal || !refusal->isBusy)
+            if (!refusal || !refusal->isForNow())
                 formerHolders.push_back(holder);
         }
         if (m_registry.UpdateIdentity(CPUIDIdentity::of(*m_patient)) != 0)
@@ -525,13 +525,13 @@ FilingResult Filing::moveDevice(FilingResult filed)
         const Progress progress = m_questions.progress();
         if (!m_registry.Change([&] { return move(waitingWith(progress)); }, progress)) {
             refusals.push_back(patientRefusal ? *patientRefusal : m_registry.refusal().value_or(Refusal()));
-            isGone = refusals.back().isGone;
+            isGone = refusals.back().cause == Refusal::Cause::Gone;
         }
     }
     for (const Refusal &refusal : refusals) {
-        if (refusal.isBusy && !refusal.sentence.isEmpty())
+        if (refusal.cause == Refusal::Cause::Busy)
             tellCause(refusal);
-        else if (!refusal.isBusy)
+        else if (!refusal.isForNow())
             Notifier::current().tell(refusal.sentence);
     }
     for (const CPUIDIdentity &holder : formerHolders)
@@ -539,7 +539,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
                          nameOf(holder), {});
     if (isGone)
         return FilingResult::Failed;
-    return std::ranges::none_of(refusals, &Refusal::isBusy) ? filed : FilingResult::FiledInPart;
+    return std::ranges::none_of(refusals, &Refusal::isForNow) ? filed : FilingResult::FiledInPart;
 }
 
 /// Those who are listed with this device beside the patient; all of them before he is known.
@@ -583,7 +583,7 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
         released.serialNumber.clear();
         released.deviceType = DeviceType::None;
     }
-    if (!refusal || !refusal->isBusy)
+    if (!refusal || !refusal->isForNow())
         m_registry.UpdateIdentity(released);
     return refusal;
 }

@@ -282,7 +282,7 @@ void ListPage::sort(PatientColumn column)
         SortPatientRegistry(m_registry, column, box.progress());
     }
     if (const std::optional<Refusal> &refusal = m_registry.refusal();
-        refusal && refusal->isBusy && !refusal->sentence.isEmpty())
+        refusal && refusal->cause == Refusal::Cause::Busy)
         Notifier::current().tell(*refusal);
     m_search->clear();
     m_letters->SetInitialState(0);

@@ -307,7 +307,7 @@ void PatientMgrView::deletePatient()
         return deletePatientFolder(*patient, waitingWith(progress));
     }();
     if (refusal) {
-        if (!refusal->sentence.isEmpty())
+        if (refusal->cause != Refusal::Cause::Stopped)
             Notifier::current().tell(*refusal);
         return;
     }

@@ -69,7 +69,7 @@ private:
     }
     void fail(const Refusal &refusal)
     {
-        if (!refusal.sentence.isEmpty())
+        if (refusal.cause != Refusal::Cause::Stopped)
             fail(Txt{}, refusal.sentence);
     }
 

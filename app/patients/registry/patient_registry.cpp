@@ -92,7 +92,7 @@ bool CPUIDFinder::readListFile(bool showError)
     m_unreadable = content.state == OtherVersion || content.state == NotReadable;
     m_isReached = !m_stored.isEmpty() || isPatientRootReached(m_root);
     if (!m_isReached) {
-        m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root), false, true};
+        m_refusal = Refusal{formatText(Txt::PatientRootIsGone, m_root), Refusal::Cause::Gone};
         return false;
     }
     if (m_unreadable) {
@@ -112,7 +112,7 @@ bool CPUIDFinder::readListFile(bool showError)
 /// Answers false. What the user has stopped needs no sentence.
 bool CPUIDFinder::refuse(const Progress &progress, const Refusal &refusal)
 {
-    m_refusal = progress.stop.stop_requested() ? Refusal{{}, true} : refusal;
+    m_refusal = progress.stop.stop_requested() ? Refusal{{}, Refusal::Cause::Stopped} : refusal;
     return false;
 }
 
@@ -173,7 +173,7 @@ CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
         const FinishedRenamings renamings =
             finishRenamings(m_root, gone, found->foldersWithout, waitingWith(progress));
         if (!renamings.underWay.isEmpty()) { // only the list tells whose the files are
-            refuse(progress, {formatText(Txt::PatientIsBusy, renamings.underWay), true});
+            refuse(progress, {formatText(Txt::PatientIsBusy, renamings.underWay), Refusal::Cause::Busy});
             return Match::Failed;
         }
         if (renamings.hasFound)
@@ -225,7 +225,7 @@ bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool
         {
             const ChangeLock lock(listFile(), waitingWith(progress));
             if (!lock)
-                return refuse(progress, {text(Txt::PatientListIsBusy), true});
+                return refuse(progress, {text(Txt::PatientListIsBusy), Refusal::Cause::Busy});
             if (!lock.hadOwner() && RegistryFile::holds(listFile(), m_stored)) {
                 if (change && !changeInOrder(change))
                     return false;

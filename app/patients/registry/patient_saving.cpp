@@ -59,7 +59,7 @@ std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &pr
         refusal = reason;
         return false;
     };
-    const Refusal taken{.sentence = text(Txt::NumberAlreadyExists), .isTaken = true};
+    const Refusal taken{text(Txt::NumberAlreadyExists), Refusal::Cause::Taken};
     const auto add = [&] {
         if (registry.isTaken(patient.GetPUID())) // somebody at another computer was faster
             return fail(taken);
@@ -115,7 +115,9 @@ PatientSaving saveNewPatient(CSLDataPatient &patient, const Progress &progress)
     if (!storePractitioners(patient, CSLDataPatient(patient.GetPUID(), patient.patientRoot())))
         return {false, accessDenied(AppFolders::inHome("PRT"))};
     const std::optional<Refusal> refusal = tryAddPatient(patient, progress);
-    return refusal ? PatientSaving{false, *refusal, refusal->isTaken} : PatientSaving{true, {}};
+    if (refusal)
+        return {false, *refusal, refusal->cause == Refusal::Cause::Taken};
+    return {true, {}};
 }
 
 PatientSaving saveChangedPatient(CSLDataPatient &patient, const PatientChange &edit, const Progress &progress)

@@ -83,13 +83,16 @@ bool changePatient(CSLDataPatient &patient, const PatientChange &change)
 
 Refusal patientIsBusy(const QString &puid, const ChangeLock &lock)
 {
-    return {.sentence = lock.isStopped() ? QString() : formatText(Txt::PatientIsBusy, puid), .isBusy = true};
+    if (lock.isStopped())
+        return {{}, Refusal::Cause::Stopped};
+    return {formatText(Txt::PatientIsBusy, puid), Refusal::Cause::Busy};
 }
 
 Refusal patientHasGone(const CSLDataPatient &patient)
 {
-    return {.sentence = isPatientRootReached(patient.patientRoot())
-                            ? formatText(Txt::PatientHasGone, patient.GetPUID())
-                            : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot())),
-            .isGone = true};
+    const QString sentence =
+        isPatientRootReached(patient.patientRoot())
+            ? formatText(Txt::PatientHasGone, patient.GetPUID())
+            : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot()));
+    return {sentence, Refusal::Cause::Gone};
 }

@@ -10,11 +10,18 @@
 
 /// Why something was not saved. It reads as its sentence.
 struct Refusal {
-    QString sentence;     ///< for the user; empty when he has stopped it himself
-    bool isBusy = false;  ///< another computer was working on it: the next attempt may succeed
-    bool isGone = false;  ///< the patient, or the folder of all: what was just written there is out of reach
-    bool isTaken = false; ///< somebody else has the identifier
+    enum class Cause {
+        Failure,
+        Busy,    ///< another computer was working on it
+        Stopped, ///< by the user, who needs no sentence
+        Gone,    ///< the patient, or the folder of all: what was just written there is out of reach
+        Taken    ///< somebody else has the identifier
+    };
+    QString sentence; ///< for the user
+    Cause cause = Cause::Failure;
 
+    /// The next attempt may succeed.
+    bool isForNow() const { return cause == Cause::Busy || cause == Cause::Stopped; }
     operator const QString &() const { return sentence; }
 };
 

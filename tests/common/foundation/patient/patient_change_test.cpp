@@ -108,7 +108,7 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
     CSLDataPatient patient = saved();
     const LockedElsewhere other(home.file("P_KV"));
     const std::optional<Refusal> refusal = tryChangePatient(patient, addNote, [](auto) { return false; });
-    ASSERT_TRUE(refusal && refusal->isBusy);
+    ASSERT_TRUE(refusal && refusal->isForNow());
     EXPECT_EQ(refusal->sentence, "") << "the user has stopped it himself";
 }
 
