@@ -42,6 +42,8 @@ CDevConList::CDevConList(CBTFindThread &finder, QWidget *parent)
 
     if (m_finder.InProgress())
         showSearching();
+    else if (m_finder.devices().empty()) // the device may have been switched on after the program
+        search();
     else
         showDevices(int(m_finder.devices().size()));
 }

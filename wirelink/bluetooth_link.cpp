@@ -20,6 +20,10 @@ namespace
 constexpr auto connectingTime = 60s;
 constexpr auto reconnectingTime = 10s;
 constexpr auto longestBusyTime = 10s; ///< a device that refuses for longer is not busy
+constexpr auto longestRest = 2s;      ///< of an old answer; a device that streams goes on
+constexpr int quietMs = 200;          ///< a radio pauses within an answer, too
+/// The radio repeats what a device out of reach has missed: nothing is lost, it only comes later.
+constexpr auto longestDelay = 5s;
 
 constexpr int serialPortProtocol = 3;
 
@@ -32,10 +36,13 @@ struct ChannelAddress {
 };
 static_assert(sizeof(ChannelAddress) == 10);
 
+/// The system keeps the channel after a connection until the device has confirmed its end, up to 20 s.
+constexpr int channelTaken = EBUSY;
+
 /// The device may only be out of reach for the moment.
 bool isWorthRepeating(int error)
 {
-    constexpr int errors[] = {ENETUNREACH, EHOSTUNREACH, EHOSTDOWN, ETIMEDOUT, ECONNREFUSED};
+    constexpr int errors[] = {ENETUNREACH, EHOSTUNREACH, EHOSTDOWN, ETIMEDOUT, ECONNREFUSED, channelTaken};
     return std::ranges::find(errors, error) != std::end(errors);
 }
 
@@ -53,7 +60,8 @@ CBTLink::CBTLink(const BluetoothDevice &device, RemovePairing removePairing)
                        .readTimeOut = LinkError::ReceivingFailed,
                        .writeTimeOut = LinkError::SendingFailed,
                        .readFailure = LinkError::ReceivingFailed,
-                       .writeFailure = LinkError::SendingFailed}),
+                       .writeFailure = LinkError::SendingFailed},
+                  longestDelay),
       m_device(device), m_removePairing(std::move(removePairing))
 {
 }
@@ -70,6 +78,8 @@ void CBTLink::Open()
     const Time deadline = now() + connectingTime;
     Time refusedSince = now();
     Close();
+    // Whatever the device still has to say to the connection before.
+    backlog() = {.isOwed = true, .holdsMarker = true};
     while (true) {
         m_descriptor = connectOnce(deadline);
         if (isOpen())
@@ -120,9 +130,21 @@ void CBTLink::reconnectIfLost()
     if (isOpen() && ::poll(&line, 1, 0) == 0)
         return;
     Close();
-    m_descriptor = connectOnce(steady_clock::now() + reconnectingTime);
+    const Time deadline = now() + reconnectingTime;
+    do
+        m_descriptor = connectOnce(deadline);
+    while (!isOpen() && errno == channelTaken && patience() > 0ms && now() < deadline && pause(100ms));
     if (!isOpen())
         throw CSerialLinkException(LinkError::ConnectingFailed);
+    dropOldAnswers();
+}
+
+/// What the device still had to say to the connection before.
+void CBTLink::dropOldAnswers()
+{
+    const auto end = steady_clock::now() + longestRest;
+    while (!ReadAvailable(quietMs).isEmpty() && steady_clock::now() < end && pause(0ms)) {
+    }
 }
 
 void CBTLink::Write(QByteArrayView bytes)

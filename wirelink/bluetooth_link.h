@@ -34,6 +34,7 @@ protected:
 private:
     void transferFailed() override { Close(); }
     void reconnectIfLost();
+    void dropOldAnswers();
 
     const BluetoothDevice m_device;
     const RemovePairing m_removePairing;

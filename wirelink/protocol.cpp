@@ -235,8 +235,8 @@ NewProtocol::Limits NewProtocol::takeCommand(QByteArrayView command)
 
 void NewProtocol::sendWithin(const Limits &limits)
 {
-    const auto deadline =
-        steady_clock::now() + std::min<milliseconds>(limits.timeOut * 1ms * limits.tries, longestTrying);
+    const auto deadline = steady_clock::now() + (m_link ? m_link->patience() : 0ms) +
+                          std::min<milliseconds>(limits.timeOut * 1ms * limits.tries, longestTrying);
     for (int attempt = 1;; ++attempt) {
         try {
             return SendToDevice(limits.timeOut);
@@ -298,7 +298,7 @@ void NewProtocol::passMarker(CSerialLink &link, steady_clock::time_point deadlin
     forgetAnswer();
     link.SendFrame(marker.command, m_timeOut);
     // Connecting again, or the marker before, may have used up the time: the answer still gets its own.
-    deadline = std::max(deadline, steady_clock::now() + m_timeOut * 1ms);
+    deadline = std::max(deadline, steady_clock::now() + m_timeOut * 1ms + link.patience());
 
     QByteArray passed, last, piece;
     while (true) {
@@ -537,6 +537,8 @@ void NewProtocol::SetBTNoExceptionMode(bool on)
     if (m_portType != CSerialLink::BT)
         return;
     m_ignoresWeakBluetooth = on;
+    if (m_link)
+        m_link->setPatient(!on);
     m_message = Txt{};
     m_tryCount = on ? 1 : 3;
 }

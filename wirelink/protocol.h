@@ -168,6 +168,13 @@ protected:
     [[noreturn]] void refuse();
     [[noreturn]] void ThrowProtocolException(ProtocolError error, int linkError = 0);
 
+    // For a command that repeats itself: between two attempts.
+
+    /// False: there is to be no other.
+    bool pause(std::chrono::milliseconds time) const;
+    /// What setRepeatCheck() asks for.
+    void checkBeforeRepeating();
+
 private:
     void GetSettingsFromCfgFile();
     void openLink(const std::optional<BluetoothDevice> &device);
@@ -189,13 +196,11 @@ private:
         }
     }
 
-    bool pause(std::chrono::milliseconds time) const;
     struct Limits {
         int timeOut, tries;
     };
     Limits takeCommand(QByteArrayView command);
     void sendWithin(const Limits &limits);
-    void checkBeforeRepeating();
     void bringIntoStep();
     void passMarker(CSerialLink &link, std::chrono::steady_clock::time_point deadline);
     bool becomesQuiet(std::chrono::steady_clock::time_point deadline);

@@ -20,6 +20,7 @@ namespace
 constexpr int malformedAnswer = 1; ///< the same number on every kind of port
 constexpr qsizetype longestAnswer = 65535;
 constexpr int writeStallMs = 1000; ///< no byte went out for that long
+constexpr milliseconds nextLook = 50ms;
 
 /// A plain write to a socket that the other side has closed would end the program by a signal.
 ssize_t writeSome(int descriptor, QByteArrayView bytes)
@@ -88,9 +89,16 @@ qsizetype CSerialLink::readIfAny(char *buffer, qsizetype size, Time deadline)
     }
 }
 
+milliseconds CSerialLink::patience() const
+{
+    return m_isPatient && m_wait ? m_patience : 0ms;
+}
+
 qsizetype CSerialLink::readSome(char *buffer, qsizetype size, Time deadline)
 {
-    const qsizetype count = readIfAny(buffer, size, deadline);
+    qsizetype count = readIfAny(buffer, size, deadline);
+    while (count == 0 && steady_clock::now() < deadline + patience() && pause(0ms))
+        count = readIfAny(buffer, size, steady_clock::now() + nextLook);
     if (count == 0)
         fail(m_codes.readTimeOut);
     return count;
@@ -124,7 +132,7 @@ void CSerialLink::ReadUntil(QByteArray &out, char end, int ms)
     for (char byte = 0; out.isEmpty() || byte != end; out.append(byte)) {
         if (out.size() == longestAnswer)
             fail(malformedAnswer);
-        if (!out.isEmpty() && steady_clock::now() > deadline)
+        if (!out.isEmpty() && steady_clock::now() > deadline + patience())
             fail(m_codes.readTimeOut);
         readSome(&byte, 1, deadline);
     }

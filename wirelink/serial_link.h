@@ -46,6 +46,11 @@ public:
     SerialPortType type() const { return m_type; }
     /// Replaces the pauses between attempts, so that a worker can end them early; an empty one restores them.
     void setWait(Wait wait) { m_wait = std::move(wait); }
+    /// Whether a radio gets the time to reach a device again that is out of reach for the moment. Off where
+    /// that is to show soon.
+    void setPatient(bool isPatient) { m_isPatient = isPatient; }
+    /// How much longer than asked a read waits in silence. None where nobody could cut it short.
+    std::chrono::milliseconds patience() const;
 
     virtual void Write(QByteArrayView bytes);
     /// On a time-out `out` holds what came, then it throws.
@@ -78,7 +83,10 @@ protected:
         int missing, refused, readTimeOut, writeTimeOut, readFailure, writeFailure;
     };
 
-    CSerialLink(SerialPortType type, const Codes &codes) : m_type(type), m_codes(codes) {}
+    CSerialLink(SerialPortType type, const Codes &codes, std::chrono::milliseconds patience = {})
+        : m_type(type), m_codes(codes), m_patience(patience)
+    {
+    }
 
     /// The command up to its first zero byte, carriage return and the 8-bit sum of the command.
     static QByteArray frame(QByteArrayView command);
@@ -97,6 +105,8 @@ private:
     qsizetype readSome(char *buffer, qsizetype size, Time deadline);
     [[noreturn]] void fail(int code);
 
+    const std::chrono::milliseconds m_patience;
+    bool m_isPatient = true;
     Wait m_wait;
     Backlog m_backlog;
 };

@@ -13,13 +13,15 @@ TEST(BluetoothDeviceDialog, TellsHowTheSearchGoes)
     CDevConList dialog(finder);
     const auto status = [&] { return dialog.findChild<QLabel *>("status")->text(); };
     auto *search = dialog.findChild<QPushButton *>("search");
-    EXPECT_TRUE(status().startsWith("Please choose"));
     QSignalSpy ended(&finder, &CBTFindThread::searchEnded);
-    search->click();
-    EXPECT_TRUE(status().startsWith("Search in progress"));
-    EXPECT_FALSE(search->isEnabled());
-    ASSERT_TRUE(ended.wait(20000));
-    EXPECT_EQ(status().startsWith("Before being able"), ended.first().first().toInt() < 0);
-    EXPECT_TRUE(search->isEnabled());
+    for (int round = 0; round < 2; ++round) {
+        if (round > 0) // the first time an empty list searches by itself
+            search->click();
+        EXPECT_TRUE(status().startsWith("Search in progress"));
+        EXPECT_FALSE(search->isEnabled());
+        ASSERT_TRUE(ended.wait(20000));
+        EXPECT_EQ(status().startsWith("Before being able"), ended.last().first().toInt() < 0);
+        EXPECT_TRUE(search->isEnabled());
+    }
     EXPECT_FALSE(dialog.getSelectedDev());
 }

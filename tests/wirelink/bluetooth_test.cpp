@@ -3,9 +3,11 @@
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/protocol_error.h"
 
+#include <QElapsedTimer>
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <thread>
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -19,13 +21,25 @@ namespace
 struct Air {
     int reachable = 0;
     int farEnd = -1;
-    int error = ECONNABORTED; ///< of the other connections
+    int error = ECONNABORTED;  ///< of the other connections
+    bool breaksAtOnce = false; ///< the next connection
     std::vector<std::uint64_t> forgotten{};
-    std::chrono::milliseconds time{0}; ///< passes while the link pauses
+    std::chrono::milliseconds time{0};      ///< passes while the link pauses
+    std::chrono::milliseconds takenUntil{}; ///< the channel, by the connection before
+    const char *oldAnswer = nullptr;        ///< comes when it is connected again
+    std::jthread answering{};
 
     ~Air() { hangUp(); }
+    void answerLate(const char *answer)
+    {
+        answering = std::jthread([=, this] {
+            std::this_thread::sleep_for(100ms);
+            EXPECT_GT(::write(farEnd, answer, strlen(answer)), 0);
+        });
+    }
     void hangUp()
     {
+        answering = {};
         if (farEnd >= 0)
             ::close(std::exchange(farEnd, -1));
     }
@@ -49,6 +63,10 @@ private:
     int connectOnce(Time) override
     {
         int ends[2];
+        if (m_air.time < m_air.takenUntil) {
+            errno = EBUSY;
+            return -1;
+        }
         if (m_air.reachable-- <= 0 ||
             ::socketpair(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0, ends) != 0) {
             errno = m_air.error;
@@ -56,6 +74,10 @@ private:
         }
         m_air.hangUp();
         m_air.farEnd = ends[0];
+        if (std::exchange(m_air.breaksAtOnce, false))
+            m_air.hangUp();
+        if (m_air.oldAnswer)
+            m_air.answerLate(m_air.oldAnswer);
         return ends[1];
     }
     Time now() const override { return Time(m_air.time); }
@@ -65,7 +87,7 @@ private:
 
 TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
 {
-    Air air{.reachable = 3, .error = EHOSTDOWN};
+    Air air{.reachable = 4, .error = EHOSTDOWN, .breaksAtOnce = true};
     LinkThroughAir link(air);
     link.Open();
     link.SendFrame("@Z", 100);
@@ -79,6 +101,7 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
     EXPECT_EQ(::read(air.farEnd, sent, sizeof sent), 4);
     EXPECT_EQ(QByteArray(sent, 4), "@g\r\xA7");
 
+    link.setPatient(false);
     EXPECT_THROW(link.Read(answer, 1, 10), CSerialLinkException);
     EXPECT_FALSE(link.isOpen()) << "after a time-out";
     link.Write("@");
@@ -94,6 +117,47 @@ TEST(BluetoothLink, ConnectsOnceMoreWhenTheConnectionWasLost)
     EXPECT_EQ(air.reachable, -1) << "one attempt";
 }
 
+TEST(BluetoothLink, WaitsForADeviceThatIsOutOfReachForTheMoment)
+{
+    Air air{.reachable = 3};
+    LinkThroughAir link(air);
+    link.Open();
+    QByteArray answer;
+    for (const bool isLine : {false, true}) {
+        air.answerLate("@Z\r");
+        EXPECT_NO_THROW(isLine ? link.ReadUntil(answer, '\r', 20) : link.Read(answer, 3, 20));
+        EXPECT_EQ(answer, "@Z\r");
+    }
+    link.setWait([](std::chrono::milliseconds) { return false; });
+    QElapsedTimer time;
+    time.start();
+    EXPECT_THROW(link.Read(answer, 1, 20), CSerialLinkException);
+    EXPECT_LT(time.elapsed(), 2000) << "cut short";
+}
+
+TEST(BluetoothLink, WaitsUntilTheConnectionBeforeHasEnded)
+{
+    const struct {
+        std::chrono::seconds taken;
+        bool isPatient, succeeds;
+    } cases[] = {{9s, true, true}, {11s, true, false}, {1s, false, false}};
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.taken.count());
+        Air air{.reachable = 1, .takenUntil = test.taken, .oldAnswer = "@Z\r"};
+        LinkThroughAir link(air);
+        link.setPatient(test.isPatient);
+        if (!test.succeeds) {
+            EXPECT_THROW(link.SendFrame("@g", 100), CSerialLinkException);
+            continue;
+        }
+        link.SendFrame("@g", 100);
+        air.answerLate("@g2\r");
+        QByteArray answer;
+        link.Read(answer, 4, 1000);
+        EXPECT_EQ(answer, "@g2\r");
+    }
+}
+
 TEST(BluetoothLink, TellsADeviceThatHasForgottenThisComputerFromOneOutOfReach)
 {
     constexpr int pairAnew = LinkError::PairingFailed, giveUp = LinkError::ConnectingFailed;
@@ -105,6 +169,7 @@ TEST(BluetoothLink, TellsADeviceThatHasForgottenThisComputerFromOneOutOfReach)
         {EBADE, true, pairAnew, 0},    {EBADE, false, giveUp, 0},          {EACCES, true, pairAnew, 0},
         {EACCES, false, giveUp, 0},    {ECONNREFUSED, true, pairAnew, 10}, {ECONNREFUSED, false, giveUp, 60},
         {EHOSTDOWN, true, giveUp, 60}, {ETIMEDOUT, true, giveUp, 60},      {ECONNABORTED, true, giveUp, 0},
+        {EBUSY, true, giveUp, 60},     {EBUSY, false, giveUp, 60},
     };
     for (const auto &expected : cases) {
         SCOPED_TRACE(testing::Message() << strerror(expected.error) << ", " << expected.wasPaired);

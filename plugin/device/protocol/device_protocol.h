@@ -234,6 +234,7 @@ private:
     using Decode = bool (CKestoAutoSettings::*)(QByteArrayView);
     void take(CKestoAutoSettings &settings, Decode decode, const QByteArray &bytes);
     void requireSendable(const CKestoAutoSettings &settings, bool encoded);
+    void writeConfigurationKeepingTherapy(CKestoAutoSettings &settings);
     std::uint32_t unsignedHex(int position, int digits)
     {
         return static_cast<std::uint32_t>(answerHex(position, digits));

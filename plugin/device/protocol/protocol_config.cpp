@@ -2,6 +2,8 @@
 
 // Identity and settings. The settings record knows the order of the bytes, the commands only carry them.
 
+using namespace std::chrono_literals;
+
 namespace
 {
 constexpr int echo = 2; ///< "@" and the letter in front of an answer's payload
@@ -102,12 +104,27 @@ void CKestoAutoProtocol::writeAllSettings(CKestoAutoSettings &settings)
     QByteArray configuration, user;
     requireSendable(settings, settings.Get(configuration) && settings.GetUserSettings(user));
     WriteAdvancedSettings(settings);
-    CKestoAutoSettings present;
-    ReadDeviceCurrentConfiguration(present);
-    settings.SetOnline(present.IsOnline());
-    settings.SetRampActivated(present.IsRampActivated());
-    WriteConfiguration(settings);
+    writeConfigurationKeepingTherapy(settings);
     WriteUserConfig(settings);
+}
+
+/// The block holds what the patient may change at any time: sent again as it was, it would undo that.
+void CKestoAutoProtocol::writeConfigurationKeepingTherapy(CKestoAutoSettings &settings)
+{
+    for (int triesLeft = 3;;) {
+        CKestoAutoSettings present;
+        ReadDeviceCurrentConfiguration(present);
+        settings.SetOnline(present.IsOnline());
+        settings.SetRampActivated(present.IsRampActivated());
+        try {
+            SetSpecificTryCount(1);
+            return WriteConfiguration(settings);
+        } catch (const ProtocolException &) {
+            if (--triesLeft == 0 || !pause(250ms))
+                throw;
+        }
+        checkBeforeRepeating();
+    }
 }
 
 ProgrammedSettings CKestoAutoProtocol::ReadConfigReglageProgrammee()

@@ -127,7 +127,8 @@ void LiveWorker::exchange(const Exchanges &exchanges, const std::function<bool()
 
 // The worker's thread
 
-/// An error that follows from a request to pause or stop is none: whoever asked meets a real one himself.
+/// An error that follows from a request to pause or stop, or for another mode, is none: whoever asked meets
+/// a real one himself.
 void LiveWorker::pass(PausableWorker &worker)
 {
     {
@@ -140,7 +141,7 @@ void LiveWorker::pass(PausableWorker &worker)
             m_modeNumber = m_nextModeNumber;
         }
     }
-    m_protocol.setWait([&worker](milliseconds time) { return worker.wait(time); });
+    m_protocol.setWait([&](milliseconds time) { return worker.wait(time) && !isModeOver(); });
     std::optional<Txt> problem;
     try {
         if (!std::holds_alternative<Streaming>(m_mode))
@@ -154,8 +155,14 @@ void LiveWorker::pass(PausableWorker &worker)
         problem = Txt::UnknownError;
     }
     m_protocol.setWait({});
-    if (problem && !worker.shouldYield())
+    if (problem && !worker.shouldYield() && !isModeOver())
         fail(*problem);
+}
+
+bool LiveWorker::isModeOver() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_modeNumber != m_nextModeNumber;
 }
 
 void LiveWorker::run(KeepAlive &)

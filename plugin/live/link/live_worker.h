@@ -52,6 +52,7 @@ signals:
 private:
     void goOn();
     void pass(PausableWorker &worker);
+    bool isModeOver() const;
     void run(KeepAlive &);
     void run(MemoryRead &reading);
     void run(CurrentSession &job);

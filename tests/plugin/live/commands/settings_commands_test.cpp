@@ -423,19 +423,21 @@ TEST_P(DeviceCommand, KeepsTheTherapyRunningThatWasStartedUnderTheDialog)
     EXPECT_EQ(press("clock", {"ok", {[&](QDialog &) { beginTherapy(); }, "ok"}, "ok"}), "")
         << "nor does it set a clock by which a session is recorded";
 
-    view->run(OnToggleOnline);
-    device.fail(Fault::WrongSum, 1, 'P');
-    QTimer patient;
-    QObject::connect(&patient, &QTimer::timeout, [&] {
-        if (!letters().contains('P'))
-            return;
-        patient.stop();
-        beginTherapy();
-    });
-    patient.start(1);
-    press("settings", {"ok", "ok", "ok"});
-    view->run([](CommandContext &context) { context.readSettings(); });
-    EXPECT_TRUE(shown().IsOnline()) << "begun while the settings are written";
+    for (const char repeated : {'P', '#'}) {
+        view->run(OnToggleOnline);
+        device.fail(Fault::WrongSum, 1, repeated);
+        QTimer patient;
+        QObject::connect(&patient, &QTimer::timeout, [&] {
+            if (!letters().contains(repeated))
+                return;
+            patient.stop();
+            beginTherapy();
+        });
+        patient.start(1);
+        press("settings", {"ok", "ok", "ok"});
+        view->run([](CommandContext &context) { context.readSettings(); });
+        EXPECT_TRUE(shown().IsOnline()) << "begun while the settings are written: " << repeated;
+    }
 }
 
 TEST_P(DeviceCommand, SetsAClockThatIsLost)

@@ -169,6 +169,21 @@ TEST_F(OverBluetooth, ConnectingAgainMayTakeLongerThanAnAnswer)
     EXPECT_NO_THROW(protocol->ReadSerialNumber());
 }
 
+TEST_F(OverBluetooth, WhatTheConnectionBeforeIsOwedIsNoAnswerToTheNextOne)
+{
+    std::atomic_bool isAsked = false;
+    device.setAnswer('i', [&isAsked](const QByteArray &) {
+        isAsked = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(400));
+        return QByteArray("@iV 1.2");
+    });
+    link->SendFrame("@i", 0);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return isAsked.load(); }, patience));
+    link->Open();
+    protocol->SetSpecificTryCount(1);
+    EXPECT_NO_THROW(protocol->ReadSerialNumber());
+}
+
 TEST_F(OverBluetooth, AFavouriteStaysOneWhenTheTakeOverFails)
 {
     ASSERT_TRUE(protocol->AddBTFavDevice());

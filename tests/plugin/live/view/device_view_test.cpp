@@ -202,7 +202,8 @@ TEST_F(LiveWindow, DropsADownloadThatIsCancelled)
     device.recover();
     EXPECT_TRUE(QTest::qWaitFor(isOnPanel, patience));
 
-    // While the blocks are read: by the button, and by the way back to the panel.
+    // While the blocks are read: by the button, when the device has stopped answering, and by the way back to
+    // the panel.
     description.ringWords = 0x10000;
     device.setMemory(description);
     for (const bool byButton : {true, false}) {
@@ -211,13 +212,16 @@ TEST_F(LiveWindow, DropsADownloadThatIsCancelled)
         const auto *progress = control<QProgressBar>("progress");
         EXPECT_TRUE(QTest::qWaitFor([&] { return progress->value() > 0; }, patience));
         EXPECT_LT(progress->value(), progress->maximum());
-        if (byButton)
+        if (byButton) {
+            device.fail(Fault::Silence, SimulatedDevice::always, 'U');
             click("cancel");
-        else
+        } else {
             EXPECT_EQ(view->goBack(), Back::Stepped);
+        }
         EXPECT_FALSE(isDownloading());
         EXPECT_EQ(view->goBack(), Back::DevicePanel);
         EXPECT_TRUE(QTest::qWaitFor(isOnPanel, patience));
+        device.recover();
     }
 
     EXPECT_TRUE(shell.downloads.empty());
