@@ -38,6 +38,7 @@ public:
     using CKestoBaseData::addRamp;
     using CKestoBaseData::FilterEventOverLap;
     using CKestoBaseData::m_cycles;
+    using CKestoBaseData::m_maskOff;
     using CKestoBaseData::operator=;
 
     void add(const QString &code, int rate, ChannelSpec::Samples samples)

@@ -81,6 +81,7 @@ TEST(OximetryCalculator, HandsOnEventsOutsideExcludedTime)
                          scoredEvent(EventClass::Apnoea, device, 510, 10),
                          scoredEvent(EventClass::Desaturation, EventOrigin::Pc, 690, 60),
                          scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 800, 10)});
+    recording.m_maskOff = {scoredEvent(EventClass::MaskDisconnected, EventOrigin::Pc, 500, 200)};
     recording.SaveZI(-1, 50, 100);
     recording.addRamp(300, 50, device);
     Figures figures(&recording);
