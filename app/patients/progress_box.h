@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/patients/registry/progress.h"
 #include "common/foundation/texts/held_messages.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QElapsedTimer>
 #include <QProgressDialog>

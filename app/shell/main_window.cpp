@@ -18,6 +18,7 @@
 #include "common/foundation/files/program_settings.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/interface_language.h"
+#include "common/foundation/texts/left_message.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/card_import.h"
 #include "gearbase/data/card/settings_card.h"
@@ -111,7 +112,7 @@ void CMainFrame::showAsBefore()
     windowHandle()->installEventFilter(this);
     showPatientManagerView();
     m_requests.add([this] { setLanguage(InterfaceLanguage::current(), false); });
-    m_requests.add(&ProgramEnd::tellMessage);
+    m_requests.add(&tellLeftMessage);
 }
 
 void CMainFrame::endAtOnce()

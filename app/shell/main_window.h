@@ -6,7 +6,7 @@
 #include "app/shell/device_plugins.h"
 #include "app/shell/shell_requests.h"
 #include "common/foundation/texts/interface_language.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/threads/program_end.h"
 
 #include <QPointer>
 #include <QWidget>

@@ -1,7 +1,6 @@
 #include "app/shell/patient_notes.h"
 
 #include "app/patients/progress_box.h"
-#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/notes_editor.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_change.h"
@@ -20,7 +19,7 @@ QString merged(const QString &shown, const QString &edited, const QString &store
     return theirs.isEmpty() ? edited : edited + "\r\n" + theirs;
 }
 
-/// The same for the oximetry notes, which are three in one text.
+/// The oximetry notes are three in one text, and each is merged by itself.
 QString mergedParts(const QString &shown, const QString &edited, const QString &stored)
 {
     const QStringList shownParts = shown.split(g_NotesSeparator),
@@ -59,7 +58,7 @@ void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
         const std::optional<Refusal> refusal = [&] {
             ProgressBox box(window);
             const Progress progress = box.progress();
-            return tryChangePatient(patient, change, waitingWith(progress));
+            return tryChangePatient(patient, change, progress);
         }();
         if (!refusal)
             return;

@@ -2,7 +2,7 @@
 #include "common/controls/dialogs/background_work.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/texts/left_message.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/card/patient_matching.h"
 #include "gearbase/dialogs/device/clock_dialog.h"
@@ -110,7 +110,7 @@ TEST_F(EndedBySystem, AWriteThatFailsIsToldAtTheNextStart)
 
     for (const int starts : {1, 2}) {
         const auto told = RecordingNotifier::install();
-        ProgramEnd::tellMessage();
+        tellLeftMessage();
         ASSERT_EQ(told->messages().size(), starts == 1 ? 1U : 0U);
         EXPECT_TRUE(starts > 1 || told->messages()[0].startsWith("Device SIM0000123 was being changed"));
     }
@@ -127,7 +127,7 @@ TEST_F(EndedBySystem, AnErasedDeviceThatOnlyCannotBeReadAgainIsNotToldOf)
     run([this] { click("erase"); }, [] { ::raise(SIGTERM); }, isReadAgain);
     EXPECT_EQ(device.erased().size(), 1U);
     const auto told = RecordingNotifier::install();
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     EXPECT_TRUE(told->messages().empty());
 }
 
@@ -169,7 +169,7 @@ TEST_F(EndedBySystem, ASilentDeviceIsNotAskedAgainForReadingsThatNobodySees)
     run([&] { view().run(changeAndOpen); }, [] { ::raise(SIGTERM); }, isPolled);
     EXPECT_EQ(device.frames().count("@?"), 2);
     const auto told = RecordingNotifier::install();
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     EXPECT_TRUE(told->messages().empty());
 }
 
@@ -256,7 +256,7 @@ TEST_P(TrialEndedBySystem, LeavesTheDeviceAsItWasLastSet)
     EXPECT_GT(written, 0);
     EXPECT_EQ(device.writes().size(), written);
     const auto told = RecordingNotifier::install();
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     EXPECT_EQ(told->messages().size(), trial.isToldLater ? 1U : 0U);
 }
 
@@ -333,7 +333,7 @@ TEST_P(PreparationEndedBySystem, IsToldOnceAtTheNextStart)
     EXPECT_EQ(device.erased().size(), 1U);
 
     const auto told = RecordingNotifier::install();
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     ASSERT_EQ(told->messages().size(), 1U);
     EXPECT_EQ(told->messages()[0].count("was being changed"), 1);
 }

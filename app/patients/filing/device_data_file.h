@@ -24,7 +24,8 @@ enum class DataFileState { Readable, WithoutSessions, Damaged, Denied };
 /// Fills an empty data set and cuts it into sessions; of no use then unless the file is readable. Says
 /// nothing.
 DataFileState readDataFile(CKestoBaseData &data, const QString &path);
-/// The same; false for every file that is not readable. When access is denied, the user is told.
+/// readDataFile() with a plain answer: true when the file is readable. When access is denied, the user is
+/// told.
 bool LoadDataFile(CKestoBaseData &data, const QString &path);
 /// Never replaces a file: a name that is taken ends in false. Throws FileError.
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path);

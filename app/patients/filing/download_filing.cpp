@@ -3,7 +3,6 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/filing/patient_document.h"
 #include "app/patients/registry/patient_saving.h"
-#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/file_messages.h"
@@ -126,9 +125,8 @@ private:
     FilingResult fileData();
     FilingResult moveDevice(FilingResult filed);
     std::vector<CPUIDIdentity> otherHolders() const;
-    std::optional<Refusal> savePatient(const ChangeLock::KeepWaiting &keepWaiting);
-    std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder,
-                                         const ChangeLock::KeepWaiting &keepWaiting);
+    std::optional<Refusal> savePatient(const Progress &progress);
+    std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder, const Progress &progress);
 
     QString nameOf(const CPUIDIdentity &patient) const;
     QString cardArchive() const;
@@ -358,8 +356,13 @@ Filing::Result Filing::openPatient()
 /// data need not wait.
 bool Filing::holdPatient(std::optional<PatientLock> &lock) const
 {
-    constexpr std::chrono::seconds patience{2};
-    lock.emplace(*m_patient, [&](std::chrono::milliseconds waited) { return waited < patience; });
+    constexpr std::size_t patience = 2000; // ms
+    std::stop_source stop;
+    const auto endInTime = [&](std::size_t waited, std::size_t) {
+        if (waited >= patience)
+            stop.request_stop();
+    };
+    lock.emplace(*m_patient, Progress{endInTime, stop.get_token()});
     return *lock || (lock->refusal().isForNow() && isFolderStillHis(*m_patient));
 }
 
@@ -372,14 +375,16 @@ Filing::Result Filing::fileRecordings()
     {
         const Progress progress = m_questions.progress();
         std::optional<PatientLock> lock;
-        const auto goesOn = [&](std::size_t done, std::size_t total) {
+        std::stop_source stop;
+        const auto lockAnew = [&](std::size_t done, std::size_t total) {
             lock.reset();
-            if (!progress(done, total))
-                return false;
-            hasGone = !holdPatient(lock);
-            return !hasGone;
+            const bool isWanted = progress(done, total);
+            hasGone = isWanted && !holdPatient(lock);
+            if (!isWanted || hasGone)
+                stop.request_stop();
         };
-        m_isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download, goesOn);
+        m_isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download,
+                                             {lockAnew, stop.get_token()});
     }
     if (hasGone)
         return patientIsMissing();
@@ -393,9 +398,11 @@ Filing::Result Filing::fileRecordings()
     return std::nullopt;
 }
 
-/// The name of a data file that holds all that the download brings. Over the link only the latest reading
-/// counts: else a prescription that was changed and put back would equal the first file, and the changed one
-/// would stay the present one. So would that in a file that cannot be read, until a newer one follows it.
+/// The name of a data file that already holds all that the download brings, which then needs no file of its
+/// own. A download over the link is compared with the latest file of its device alone, since what that file
+/// holds passes for the present prescription. Say the pressure was 8, then 10, and is 8 again: the download
+/// equals the first file, but unless it is filed as well, 10 stays the present one. A later file that cannot
+/// be read may hold such a 10, too: then the download is always filed.
 std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record,
                                                  const QString &newName) const
 {
@@ -505,12 +512,12 @@ FilingResult Filing::moveDevice(FilingResult filed)
     std::vector<Refusal> refusals;
     std::vector<CPUIDIdentity> formerHolders;
     std::optional<Refusal> patientRefusal;
-    const auto move = [&](const ChangeLock::KeepWaiting &keepWaiting) {
-        patientRefusal = savePatient(keepWaiting);
+    const auto move = [&](const Progress &progress) {
+        patientRefusal = savePatient(progress);
         if (patientRefusal || m_isOutdated)
             return !patientRefusal;
         for (const CPUIDIdentity &holder : otherHolders()) {
-            const std::optional<Refusal> refusal = releaseDevice(holder, keepWaiting);
+            const std::optional<Refusal> refusal = releaseDevice(holder, progress);
             if (refusal)
                 refusals.push_back(*refusal);
             if (!refusal || !refusal->isForNow())
@@ -523,7 +530,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
     bool isGone = false;
     {
         const Progress progress = m_questions.progress();
-        if (!m_registry.Change([&] { return move(waitingWith(progress)); }, progress)) {
+        if (!m_registry.Change([&] { return move(progress); }, progress)) {
             refusals.push_back(patientRefusal ? *patientRefusal : m_registry.refusal().value_or(Refusal()));
             isGone = refusals.back().cause == Refusal::Cause::Gone;
         }
@@ -553,7 +560,7 @@ std::vector<CPUIDIdentity> Filing::otherHolders() const
     return holders;
 }
 
-std::optional<Refusal> Filing::savePatient(const ChangeLock::KeepWaiting &keepWaiting)
+std::optional<Refusal> Filing::savePatient(const Progress &progress)
 {
     const auto save = [&](CSLDataPatient &stored) {
         // Another computer may have listed the new file already.
@@ -562,12 +569,11 @@ std::optional<Refusal> Filing::savePatient(const ChangeLock::KeepWaiting &keepWa
         if (!m_isOutdated)
             stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
     };
-    return tryChangePatient(*m_patient, save, keepWaiting);
+    return tryChangePatient(*m_patient, save, progress);
 }
 
 /// In the registry also when his file refuses, unless that is for the moment only.
-std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
-                                             const ChangeLock::KeepWaiting &keepWaiting)
+std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder, const Progress &progress)
 {
     CSLDataPatient patient(holder.puid, m_document.patientRoot());
     // Earlier than the patient got it: both can be one person, entered twice. When their records are brought
@@ -577,7 +583,7 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder,
         if (stored.device().serialNumber == m_serialNumber) // he may have another one by now
             stored.setDevice({DeviceType::None, {}, since});
     };
-    std::optional<Refusal> refusal = tryChangePatient(patient, release, keepWaiting);
+    std::optional<Refusal> refusal = tryChangePatient(patient, release, progress);
     CPUIDIdentity released = refusal ? holder : CPUIDIdentity::of(patient);
     if (refusal) {
         released.serialNumber.clear();

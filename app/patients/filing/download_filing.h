@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/patients/registry/patient_registry.h"
-#include "app/patients/registry/progress.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QString>
 

@@ -1,7 +1,6 @@
 #include "app/patients/filing/patient_document.h"
 
 #include "app/patients/filing/device_data_file.h"
-#include "app/patients/registry/waiting.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/card/settings_card.h"
@@ -149,7 +148,7 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
         return 0;
     }
     const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
-    if (!tryChangePatient(*m_patient, list, waitingWith(progress)))
+    if (!tryChangePatient(*m_patient, list, progress))
         return 0;
     list(*m_patient);
     return -2;

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "app/patients/registry/progress.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/therapy/device_type.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QDateTime>
 #include <QString>
@@ -46,7 +46,8 @@ public:
     /// Makes him the current patient, also when his file is missing or could not be read; of the latter the
     /// user is told.
     void LoadPatient(const QString &puid);
-    /// The same for a record that has been loaded. Settings and memory card of the one before are dropped.
+    /// Makes the patient of a loaded record the current one. Settings and memory card of the one before are
+    /// dropped.
     void setPatient(std::shared_ptr<CSLDataPatient> patient);
     /// No patient, and nothing of his.
     void clearPatient();

@@ -5,7 +5,6 @@
 #include "app/patients/registry/list_order.h"
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
-#include "app/patients/registry/waiting.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/shared_names.h"
@@ -47,7 +46,7 @@ void DeletedPage::fill(const QString &root)
         if (!entries[i].isFolder || !name.startsWith(g_DeletedPatientPrefix))
             continue;
         if (!patientIn(root, name))
-            finishDeletion(root, name, waitingWith(progress));
+            finishDeletion(root, name, progress);
         const QString id = g_DeletedPatientPrefix + CPUIDFinder::GetPatientIdFromFolder(root, name);
         CSLDataPatient patient(id, root);
         if (patient.Load(true) != 0)

@@ -7,7 +7,6 @@
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_registry.h"
-#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
@@ -264,7 +263,7 @@ bool EditPage::replaceDamagedFile()
         return false;
     const auto replace = [this](const Progress &progress) {
         const auto refusal = replaceDamagedRecord(
-            *m_patient, [this] { m_patient->store(); }, waitingWith(progress));
+            *m_patient, [this] { m_patient->store(); }, progress);
         return PatientSaving{!refusal, refusal.value_or(Refusal())};
     };
     return runSaving(replace).isSaved;

@@ -25,7 +25,7 @@ protected:
     virtual void save() = 0;
     /// An identifier that no other patient has and that can name a folder; tells the user otherwise.
     bool checkIdentifier(const QString &puid);
-    /// The same for what else can be typed wrongly.
+    /// Whether all else was typed as it can be kept; tells the user otherwise.
     bool checkEntries() { return checkBirthDate() && checkMeasures() && checkLengths(); }
     bool confirm(Txt first, Txt second);
     /// Runs it with a progress box and tells of it. Not saved: the page stays, with what was typed.

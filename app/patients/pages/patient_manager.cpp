@@ -13,7 +13,6 @@
 #include "app/patients/registry/folder_copy.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
-#include "app/patients/registry/waiting.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
@@ -304,7 +303,7 @@ void PatientMgrView::deletePatient()
     const auto refusal = [&] {
         ProgressBox box(this);
         const Progress progress = box.progress();
-        return deletePatientFolder(*patient, waitingWith(progress));
+        return deletePatientFolder(*patient, progress);
     }();
     if (refusal) {
         if (refusal->cause != Refusal::Cause::Stopped)

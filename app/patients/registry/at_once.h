@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/patients/registry/progress.h"
+#include "common/foundation/threads/progress.h"
 
 #include <algorithm>
 #include <atomic>

@@ -3,7 +3,7 @@
 #include "app/patients/registry/common_downloads.h"
 #include "app/patients/registry/patient_comparison.h"
 #include "app/patients/registry/patient_registry.h"
-#include "app/patients/registry/progress.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QMultiHash>
 #include <QSet>

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "app/patients/registry/patient_folder.h"
-#include "app/patients/registry/progress.h"
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/file_stamp.h"
 #include "common/foundation/texts/error_record.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QLatin1StringView>
 #include <QString>

@@ -2,7 +2,7 @@
 
 #include "app/patients/registry/copy_matching.h"
 #include "app/patients/registry/file_copier.h"
-#include "app/patients/registry/progress.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QString>
 

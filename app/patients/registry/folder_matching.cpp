@@ -17,8 +17,8 @@
 namespace
 {
 
-/// What the files of patients hold who are not listed: those that cannot be read, and those beyond the last
-/// place of the list. They are not read again until they change.
+/// Remembers the files of patients who are not in the list, because their file cannot be read or because the
+/// list is full. Else each look at the folders would read all of them again; so only a changed file is read.
 class UnlistedPatients
 {
 public:
@@ -58,8 +58,8 @@ std::optional<CPUIDIdentity> readIdentity(const QString &root, const PatientInFo
     return patient.Load(true) == 0 ? std::optional(CPUIDIdentity::of(patient)) : std::nullopt;
 }
 
-/// By name. The listing of a network disk can be a minute old, so who is listed and missing there counts,
-/// too.
+/// The names of the folders, sorted. What a network disk shows of a root can be a minute old: a patient who
+/// is in the list has his folder looked at even when the disk does not show it yet.
 std::optional<QStringList> foldersOfPatients(const QString &root, const std::vector<CPUIDIdentity> &listed)
 {
     const auto entries = entriesOf(root);
@@ -78,8 +78,9 @@ std::optional<QStringList> foldersOfPatients(const QString &root, const std::vec
     return sorted;
 }
 
-/// That there is no such file may be remembered from before he had this identifier; who opens it learns the
-/// truth.
+/// Whether the patient has no file under this identifier any more. A network disk answers "no such file" from
+/// memory for a while, also when somebody has just given him the identifier: only opening the file asks the
+/// server itself.
 bool hasGone(const QString &root, const QString &puid)
 {
     const QString path = root + '/' + puid + g_PatientFolderSuffix + '/' + puid + g_ExtPatientFile;
@@ -110,8 +111,9 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
     std::vector<Folder> folders(static_cast<std::size_t>(names->size()));
     const auto look = [&](std::size_t i) {
         const QString &name = names->at(static_cast<qsizetype>(i));
-        // A folder that was moved in keeps the times of its files. The clock of a disk is coarse: the same
-        // time may be a later one.
+        // The folder's own time counts beside that of the patient's file: when it is moved here from
+        // elsewhere, the file keeps its old one. An equal time counts as newer, since disks store times
+        // coarsely.
         const FileStamp folder = FileStamp::of(root + '/' + name);
         folders[i].inode = folder.inode;
         const auto found = folder == FileStamp() ? std::nullopt : patientIn(root, name);

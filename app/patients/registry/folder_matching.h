@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/patients/registry/patient_identity.h"
-#include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QHash>
 #include <QSet>

@@ -5,7 +5,6 @@
 #include "app/patients/registry/patient_folder.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/registry_file.h"
-#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
@@ -170,8 +169,7 @@ CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
     auto found = find();
     const QSet<QString> gone = found ? missingFrom(found->patients, m_identities) : QSet<QString>();
     if (!gone.isEmpty()) {
-        const FinishedRenamings renamings =
-            finishRenamings(m_root, gone, found->foldersWithout, waitingWith(progress));
+        const FinishedRenamings renamings = finishRenamings(m_root, gone, found->foldersWithout, progress);
         if (!renamings.underWay.isEmpty()) { // only the list tells whose the files are
             refuse(progress, {formatText(Txt::PatientIsBusy, renamings.underWay), Refusal::Cause::Busy});
             return Match::Failed;
@@ -223,7 +221,7 @@ bool CPUIDFinder::saveMatched(const Progress &progress, const std::function<bool
 {
     while (true) {
         {
-            const ChangeLock lock(listFile(), waitingWith(progress));
+            const ChangeLock lock(listFile(), progress);
             if (!lock)
                 return refuse(progress, {text(Txt::PatientListIsBusy), Refusal::Cause::Busy});
             if (!lock.hadOwner() && RegistryFile::holds(listFile(), m_stored)) {

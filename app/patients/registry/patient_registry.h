@@ -2,9 +2,9 @@
 
 #include "app/patients/registry/column_order.h"
 #include "app/patients/registry/patient_identity.h"
-#include "app/patients/registry/progress.h"
 #include "common/foundation/files/file_stamp.h"
 #include "common/foundation/patient/patient_change.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QHash>
 #include <QSet>
@@ -69,8 +69,8 @@ public:
     int RemoveIdentity(const QString &puid);
     /// Replaces the entry of that identifier where it stands. 0 or -1.
     int UpdateIdentity(const CPUIDIdentity &identity) { return replaceIdentity(identity.puid, identity); }
-    /// The same for one who gets another identifier. 0, or -1 when there is no such entry or the new
-    /// identifier is listed elsewhere.
+    /// Replaces the entry of `puid` by one that may have another identifier. 0, or -1 when there is no such
+    /// entry or the new identifier is listed elsewhere.
     int replaceIdentity(const QString &puid, const CPUIDIdentity &identity);
     /// Orders the list by a text, ignoring case. Equal entries change their order.
     void sortBy(const std::function<QString(const CPUIDIdentity &)> &key);

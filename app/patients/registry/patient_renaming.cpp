@@ -95,9 +95,9 @@ bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QStr
 }
 
 std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, const QString &newPuid,
-                                              const ChangeLock::KeepWaiting &keepWaiting)
+                                              const Progress &progress)
 {
-    const PatientLock lock(patient, keepWaiting);
+    const PatientLock lock(patient, progress);
     if (!lock)
         return lock.refusal();
     const QString root = patient.patientRoot(), folder = patient.folder();
@@ -105,7 +105,7 @@ std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, con
     const Refusal denied{formatText(Txt::AccessToFileIsDenied, folder)};
     if (!newFolder || isFolderTaken(root, newPuid))
         return denied;
-    const ChangeLock newLock(*newFolder, keepWaiting); // somebody may be making a patient there
+    const ChangeLock newLock(*newFolder, progress); // somebody may be making a patient there
     if (!newLock)
         return patientIsBusy(newPuid, newLock);
     removeCutOffBeginning(*newFolder); // whatever else is there is in the way of the renaming
@@ -116,10 +116,9 @@ std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient, con
     return std::nullopt;
 }
 
-std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient,
-                                           const ChangeLock::KeepWaiting &keepWaiting)
+std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient, const Progress &progress)
 {
-    const PatientLock lock(patient, keepWaiting);
+    const PatientLock lock(patient, progress);
     if (!lock)
         return lock.refusal();
     const QString root = patient.patientRoot(), puid = patient.GetPUID();
@@ -145,8 +144,7 @@ std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient,
     return std::nullopt;
 }
 
-bool finishDeletion(const QString &root, const QString &folderName,
-                    const ChangeLock::KeepWaiting &keepWaiting)
+bool finishDeletion(const QString &root, const QString &folderName, const Progress &progress)
 {
     const QString puid =
                       folderName.sliced(g_DeletedPatientPrefix.size()).chopped(g_PatientFolderSuffix.size()),
@@ -155,7 +153,7 @@ bool finishDeletion(const QString &root, const QString &folderName,
     const auto entries = entriesOf(folder);
     if (formerPuid.isEmpty() || !formerFolder || !entries || !holds(*entries, formerPuid + g_ExtPatientFile))
         return false;
-    const ChangeLock lock(*formerFolder, keepWaiting); // whoever deletes him has it
+    const ChangeLock lock(*formerFolder, progress); // whoever deletes him has it
     Renames renames;
     if (!lock || !renameFiles(renames, folder, formerPuid, puid))
         return false;
@@ -164,8 +162,7 @@ bool finishDeletion(const QString &root, const QString &folderName,
 }
 
 FinishedRenamings finishRenamings(const QString &root, const QSet<QString> &gone,
-                                  const QStringList &foldersWithout,
-                                  const ChangeLock::KeepWaiting &keepWaiting)
+                                  const QStringList &foldersWithout, const Progress &progress)
 {
     FinishedRenamings finished;
     for (const QString &name : foldersWithout) {
@@ -176,7 +173,7 @@ FinishedRenamings finishRenamings(const QString &root, const QSet<QString> &gone
                 puid == gone.end() ? std::nullopt : safeChild(root, *puid + g_PatientFolderSuffix);
             if (!formerFolder)
                 continue;
-            if (const ChangeLock lock(*formerFolder, keepWaiting); lock)
+            if (const ChangeLock lock(*formerFolder, progress); lock)
                 finished.hasFound = finishRenaming(root, *puid, name) || finished.hasFound;
             else
                 finished.underWay = *puid;

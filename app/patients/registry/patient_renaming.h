@@ -16,20 +16,19 @@ QString nameForIdentifier(const QString &name, const QString &oldPuid, const QSt
 /// a folder of the new identifier exists, ignoring case, or something could not be renamed.
 bool RenamePatientFolder(const QString &root, const QString &oldPuid, const QString &newPuid);
 
-/// The same for a caller who knows the patient and tells why. He keeps his identifier in `patient`.
-[[nodiscard]] std::optional<Refusal> tryRenamePatientFolder(const CSLDataPatient &patient,
-                                                            const QString &newPuid,
-                                                            const ChangeLock::KeepWaiting &keepWaiting = {});
+/// RenamePatientFolder() for a patient who has been loaded, with the reason when it is refused. `patient`
+/// itself keeps the old identifier.
+[[nodiscard]] std::optional<Refusal>
+tryRenamePatientFolder(const CSLDataPatient &patient, const QString &newPuid, const Progress &progress = {});
 
 /// Marks a patient's folder as deleted; a refusal, and nothing changed, when that is impossible. When a
 /// deleted patient has his identifier, he takes the next free one with him, as "1234-2".
 [[nodiscard]] std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient,
-                                                         const ChangeLock::KeepWaiting &keepWaiting = {});
+                                                         const Progress &progress = {});
 
 /// When the program ended during deletePatientFolder(), the files still carry the former identifier: gives
 /// them that of their folder. False when there is nothing of that kind, or no end to it.
-bool finishDeletion(const QString &root, const QString &folderName,
-                    const ChangeLock::KeepWaiting &keepWaiting = {});
+bool finishDeletion(const QString &root, const QString &folderName, const Progress &progress = {});
 
 struct FinishedRenamings {
     bool hasFound = false;
@@ -40,5 +39,4 @@ struct FinishedRenamings {
 /// lie under the old name in the new folder, one of `foldersWithout` a patient file of their own name, and
 /// get the new one now. Waits for another computer that is in the middle of it.
 FinishedRenamings finishRenamings(const QString &root, const QSet<QString> &gone,
-                                  const QStringList &foldersWithout,
-                                  const ChangeLock::KeepWaiting &keepWaiting = {});
+                                  const QStringList &foldersWithout, const Progress &progress = {});

@@ -4,7 +4,6 @@
 #include "app/patients/registry/patient_registry.h"
 #include "app/patients/registry/patient_renaming.h"
 #include "app/patients/registry/practitioner_files.h"
-#include "app/patients/registry/waiting.h"
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/texts.h"
@@ -32,16 +31,15 @@ bool storePractitioners(CSLDataPatient &patient, const CSLDataPatient &former)
 
 /// Both steps or none.
 std::optional<Refusal> renameAndChange(CSLDataPatient &patient, const QString &puid,
-                                       const PatientChange &change,
-                                       const ChangeLock::KeepWaiting &keepWaiting)
+                                       const PatientChange &change, const Progress &progress)
 {
     const QString formerPuid = patient.GetPUID();
     if (puid == formerPuid)
-        return tryChangePatient(patient, change, keepWaiting);
-    if (std::optional<Refusal> refusal = tryRenamePatientFolder(patient, puid, keepWaiting))
+        return tryChangePatient(patient, change, progress);
+    if (std::optional<Refusal> refusal = tryRenamePatientFolder(patient, puid, progress))
         return refusal;
     patient.SetPUID(puid);
-    std::optional<Refusal> refusal = tryChangePatient(patient, change, keepWaiting);
+    std::optional<Refusal> refusal = tryChangePatient(patient, change, progress);
     if (refusal && !tryRenamePatientFolder(patient, formerPuid))
         patient.SetPUID(formerPuid);
     return refusal;
@@ -65,7 +63,7 @@ std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &pr
             return fail(taken);
         if (registry.AddIdentity(CPUIDIdentity::of(patient)) != 0)
             return fail({text(Txt::PatientsNumberLimitReached)});
-        lock.emplace(patient.folder(), waitingWith(progress));
+        lock.emplace(patient.folder(), progress);
         if (!*lock)
             return fail(patientIsBusy(patient.GetPUID(), *lock));
         try {
@@ -90,10 +88,10 @@ std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &pr
 }
 
 std::optional<Refusal> replaceDamagedRecord(CSLDataPatient &damaged, const std::function<void()> &write,
-                                            const ChangeLock::KeepWaiting &keepWaiting)
+                                            const Progress &progress)
 {
     const QString file = damaged.patientFile();
-    PatientLock lock(damaged, keepWaiting);
+    PatientLock lock(damaged, progress);
     if (!lock)
         return lock.refusal();
     if (!lock.stored().isUnreadable())
@@ -141,7 +139,7 @@ PatientSaving saveChangedPatient(CSLDataPatient &patient, const PatientChange &e
     std::optional<Refusal> refusal;
     const bool isListed = registry.Change(
         [&] {
-            refusal = renameAndChange(patient, edited.GetPUID(), change, waitingWith(progress));
+            refusal = renameAndChange(patient, edited.GetPUID(), change, progress);
             isSaved = !refusal;
             if (isSaved && registry.replaceIdentity(formerPuid, CPUIDIdentity::of(patient)) != 0)
                 registry.AddIdentity(CPUIDIdentity::of(patient));

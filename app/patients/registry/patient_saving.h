@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/patients/registry/progress.h"
 #include "common/foundation/patient/patient_change.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QString>
 
@@ -19,7 +19,7 @@
 /// repaired it.
 [[nodiscard]] std::optional<Refusal> replaceDamagedRecord(CSLDataPatient &damaged,
                                                           const std::function<void()> &write,
-                                                          const ChangeLock::KeepWaiting &keepWaiting = {});
+                                                          const Progress &progress = {});
 
 struct PatientSaving {
     bool isSaved = false;

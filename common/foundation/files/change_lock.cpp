@@ -49,13 +49,13 @@ void ChangeLock::setPatience(const Patience &patience)
     currentPatience = patience;
 }
 
-ChangeLock::ChangeLock(const QString &path, const KeepWaiting &keepWaiting)
+ChangeLock::ChangeLock(const QString &path, const Progress &progress)
     : m_file(QDir::cleanPath(path) + ".lock"), m_touching([this](PausableWorker &worker) { touch(worker); })
 {
     // By its age a lock file would be judged with the clocks of two computers.
     m_file.setStaleLockTime(0);
     const bool canBeMade = QFileInfo(QFileInfo(path).path()).isWritable();
-    m_isRefused = canBeMade && !heldHere.contains(m_file.fileName()) && !waitForTurn(keepWaiting);
+    m_isRefused = canBeMade && !heldHere.contains(m_file.fileName()) && !waitForTurn(progress);
     m_hadOwner = m_hadOwner && m_file.isLocked(); // else he stays there, however often one asks
     if (m_file.isLocked()) {
         heldHere.insert(m_file.fileName());
@@ -75,7 +75,7 @@ void ChangeLock::touch(PausableWorker &worker)
         ::utimensat(AT_FDCWD, QFile::encodeName(m_file.fileName()).constData(), nullptr, 0);
 }
 
-bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
+bool ChangeLock::waitForTurn(const Progress &progress)
 {
     const Patience patience = ChangeLock::patience();
     const Steady::time_point begin = Steady::now();
@@ -99,7 +99,9 @@ bool ChangeLock::waitForTurn(const KeepWaiting &keepWaiting)
             continue;
         }
         const auto waited = std::chrono::duration_cast<std::chrono::milliseconds>(now - begin);
-        m_isStopped = waited < patience.untilRefused && keepWaiting && !keepWaiting(waited);
+        m_isStopped = waited < patience.untilRefused &&
+                      !progress(static_cast<std::size_t>(waited.count()),
+                                static_cast<std::size_t>(patience.untilRefused.count()));
         if (m_isStopped || waited >= patience.untilRefused)
             return false;
         std::this_thread::sleep_for(step);

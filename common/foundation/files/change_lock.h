@@ -1,11 +1,11 @@
 #pragma once
 
 #include "common/foundation/threads/pausable_worker.h"
+#include "common/foundation/threads/progress.h"
 
 #include <QLockFile>
 
 #include <chrono>
-#include <functional>
 
 /// Held from reading a shared file to writing it back, so that two programs do not do both at once. Keep it
 /// for moments only, and never while the user is asked: others wait, and are refused in the end. A lock that
@@ -18,17 +18,16 @@ public:
         std::chrono::milliseconds untilRefused{20'000};
         std::chrono::milliseconds untilAbandoned{10'000}; ///< for which a lock file must have stayed the same
     };
-    /// Asked again and again meanwhile; false ends the waiting.
-    using KeepWaiting = std::function<bool(std::chrono::milliseconds waited)>;
 
-    /// Waits for its turn. Where no lock file can be made beside `path` it goes on without: the write that
-    /// follows meets the same obstacle, and tells of it.
-    explicit ChangeLock(const QString &path, const KeepWaiting &keepWaiting = {});
+    /// Waits for its turn, and tells `progress` how many milliseconds of its patience have gone by. Where no
+    /// lock file can be made beside `path` it goes on without: the write that follows meets the same
+    /// obstacle, and tells of it.
+    explicit ChangeLock(const QString &path, const Progress &progress = {});
     ~ChangeLock();
 
     /// False when somebody else has kept it all the time: the file is not to be written.
     explicit operator bool() const { return !m_isRefused; }
-    /// It was refused because KeepWaiting has ended the waiting.
+    /// It was refused because the user has ended the waiting.
     bool isStopped() const { return m_isStopped; }
     /// Somebody had it when its turn was asked for, and may have died in the middle of his change.
     bool hadOwner() const { return m_hadOwner; }
@@ -38,7 +37,7 @@ public:
     static void setPatience(const Patience &patience);
 
 private:
-    bool waitForTurn(const KeepWaiting &keepWaiting);
+    bool waitForTurn(const Progress &progress);
 
     void touch(PausableWorker &worker);
 

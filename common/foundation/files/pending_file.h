@@ -20,7 +20,7 @@ public:
     /// may leave that for the end, to syncFolder().
     enum class Folder { Sync, Leave };
     void commit(Folder folder = Folder::Sync);
-    /// The same for a file that must not be there yet: one that somebody else has made meanwhile stays.
+    /// commit() for a file that must not be there yet: one that somebody else has made meanwhile stays.
     void commitNew(Folder folder = Folder::Sync);
 
 private:

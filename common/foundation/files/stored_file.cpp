@@ -18,6 +18,15 @@ FileError notOpened(const QFile &file)
     return {path, isMissing(path) ? FileError::Cause::Missing : FileError::Cause::Denied, file.errorString()};
 }
 
+/// The name itself, or with the first number that makes it a new one.
+QString freeName(const QString &name)
+{
+    QString found = name;
+    for (int number = 2; QFileInfo::exists(found) || QFileInfo(found).isSymLink(); ++number)
+        found = name + QString::number(number);
+    return found;
+}
+
 } // namespace
 
 FileError::FileError(QString path, Cause cause, const QString &reason)
@@ -83,6 +92,22 @@ void writeWholeFile(const QString &path, QByteArrayView bytes)
     PendingFile(path, bytes).commit();
 }
 
+bool setAside(const QString &path, const QString &suffix)
+{
+    return QFile::rename(path, freeName(path + suffix));
+}
+
+bool copyAside(const QString &path, const QString &suffix)
+{
+    const QString copy = freeName(path + suffix);
+    try {
+        writeWholeFile(copy, readWholeFile(path));
+        return true;
+    } catch (const FileError &error) {
+        return error.path == path && QFile::rename(path, copy);
+    }
+}
+
 bool copyContent(const QString &from, PendingFile &copy, const std::function<bool()> &goesOn)
 {
     constexpr qint64 chunkSize = 256 * 1024;
@@ -101,10 +126,10 @@ bool copyContent(const QString &from, PendingFile &copy, const std::function<boo
     return true;
 }
 
-bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn)
+bool copyWholeFile(const QString &from, const QString &to, const std::stop_token &stop)
 {
     PendingFile copy(to);
-    if (!copyContent(from, copy, goesOn))
+    if (!copyContent(from, copy, [&] { return !stop.stop_requested(); }))
         return false;
     copy.commit(PendingFile::Folder::Leave);
     return true;

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <stdexcept>
+#include <stop_token>
 
 class PendingFile;
 class QFile;
@@ -29,8 +30,8 @@ QByteArray readWholeFile(const QString &path);
 /// Leaves the file open.
 QByteArray readWholeFile(QFile &file);
 
-/// The same as a text: as its byte order mark says, else UTF-8, or where it is none the code page that
-/// belongs to this computer's language, as older programs wrote it, or at last Windows-1252.
+/// The whole text of a file: read as its byte order mark says, else as UTF-8, or where it is none in the code
+/// page that belongs to this computer's language, as older programs wrote it, or at last in Windows-1252.
 QString readWholeText(const QString &path);
 
 /// False also when one of the two cannot be read to its end.
@@ -39,12 +40,18 @@ bool haveSameContent(const QString &one, const QString &other);
 /// Writes beside the old file and renames over it when all bytes are on disk; throws FileError.
 void writeWholeFile(const QString &path, QByteArrayView bytes);
 
+/// Renames a damaged file by appending `suffix`, and a number when that name is taken.
+bool setAside(const QString &path, const QString &suffix);
+/// Keeps a copy under such a name. The file itself stays in its place until a new one replaces it, unless it
+/// cannot be read at all: then it is renamed.
+bool copyAside(const QString &path, const QString &suffix);
+
 /// Fills `copy` with what a file holds, and leaves its commit() to the caller. False when `goesOn` has ended
 /// it; throws the FileError of the one that failed.
 bool copyContent(const QString &from, PendingFile &copy, const std::function<bool()> &goesOn);
-/// Writes a copy as writeWholeFile() does, but leaves syncFolder() to the caller. False when `goesOn` has
-/// ended it; throws the FileError of the one that failed.
-bool copyWholeFile(const QString &from, const QString &to, const std::function<bool()> &goesOn);
+/// Writes a copy as writeWholeFile() does, but leaves syncFolder() to the caller. False when it was stopped;
+/// throws the FileError of the one that failed.
+bool copyWholeFile(const QString &from, const QString &to, const std::stop_token &stop);
 
 /// Puts on the disk which files a folder holds: without it a power cut can take away what was just written or
 /// moved there. Throws FileError.

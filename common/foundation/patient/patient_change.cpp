@@ -18,9 +18,9 @@ bool isStillHim(const CSLDataPatient &known, CSLDataPatient &stored)
 }
 
 std::optional<Refusal> changeOnDisk(CSLDataPatient &patient, const PatientChange &change,
-                                    const ChangeLock::KeepWaiting &keepWaiting)
+                                    const Progress &progress)
 {
-    PatientLock lock(patient, keepWaiting);
+    PatientLock lock(patient, progress);
     if (!lock)
         return lock.refusal();
     CSLDataPatient &stored = lock.stored();
@@ -38,11 +38,11 @@ std::optional<Refusal> changeOnDisk(CSLDataPatient &patient, const PatientChange
 
 } // namespace
 
-PatientLock::PatientLock(const CSLDataPatient &patient, const ChangeLock::KeepWaiting &keepWaiting)
+PatientLock::PatientLock(const CSLDataPatient &patient, const Progress &progress)
     : m_stored(patient.GetPUID(), patient.patientRoot())
 {
     if (!m_stored.folder().isEmpty())
-        m_lock.emplace(m_stored.folder(), keepWaiting);
+        m_lock.emplace(m_stored.folder(), progress);
     if (m_lock && !*m_lock)
         m_refusal = patientIsBusy(patient.GetPUID(), *m_lock);
     else if (!m_lock || !isStillHim(patient, m_stored))
@@ -62,10 +62,10 @@ CSLDataPatient presentRecord(const CSLDataPatient &patient)
 }
 
 std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
-                                        const ChangeLock::KeepWaiting &keepWaiting)
+                                        const Progress &progress)
 {
     const bool wasDamaged = patient.hadDamagedCompanion();
-    if (std::optional<Refusal> refusal = changeOnDisk(patient, change, keepWaiting))
+    if (std::optional<Refusal> refusal = changeOnDisk(patient, change, progress))
         return refusal;
     if (patient.hadDamagedCompanion() && !wasDamaged)
         Notifier::current().tell(

@@ -31,7 +31,7 @@ struct Refusal {
 class PatientLock
 {
 public:
-    explicit PatientLock(const CSLDataPatient &patient, const ChangeLock::KeepWaiting &keepWaiting = {});
+    explicit PatientLock(const CSLDataPatient &patient, const Progress &progress = {});
 
     explicit operator bool() const { return !m_refusal; }
     const Refusal &refusal() const { return *m_refusal; }
@@ -44,7 +44,7 @@ private:
     std::optional<Refusal> m_refusal;
 };
 
-/// The same question where nothing is written.
+/// Whether the folder of his identifier is still his, for a caller who writes nothing and needs no lock.
 bool isFolderStillHis(const CSLDataPatient &patient);
 
 /// His record as it is on disk now: what a dialog begins with that stands over an older copy. When it cannot
@@ -63,9 +63,9 @@ using PatientChange = std::function<void(CSLDataPatient &stored)>;
 /// been told.
 bool changePatient(CSLDataPatient &patient, const PatientChange &change);
 
-/// The same for a caller who tells of a refusal himself, or not at all.
+/// changePatient() for a caller who tells of a refusal himself, or not at all.
 [[nodiscard]] std::optional<Refusal> tryChangePatient(CSLDataPatient &patient, const PatientChange &change,
-                                                      const ChangeLock::KeepWaiting &keepWaiting = {});
+                                                      const Progress &progress = {});
 
 /// Why nothing was done to a patient whose lock was not got. What the user has stopped needs no sentence.
 Refusal patientIsBusy(const QString &puid, const ChangeLock &lock);

@@ -4,9 +4,6 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
 
-#include <QFile>
-#include <QFileInfo>
-
 #include <tinyxml2.h>
 
 using tinyxml2::XMLElement;
@@ -48,15 +45,6 @@ bool stoppedEarly(const tinyxml2::XMLDocument &document, const QByteArray &bytes
            !bytes.mid(declarationEnd < 0 ? 0 : declarationEnd + 2).trimmed().isEmpty();
 }
 
-/// The name itself, or with the first number that makes it a new one.
-QString freeName(const QString &name)
-{
-    QString found = name;
-    for (int number = 2; QFileInfo::exists(found) || QFileInfo(found).isSymLink(); ++number)
-        found = name + QString::number(number);
-    return found;
-}
-
 XMLElement *childOrNew(XMLElement &parent, const char *name)
 {
     XMLElement *child = parent.FirstChildElement(name);
@@ -64,22 +52,6 @@ XMLElement *childOrNew(XMLElement &parent, const char *name)
 }
 
 } // namespace
-
-bool setAside(const QString &path, const QString &suffix)
-{
-    return QFile::rename(path, freeName(path + suffix));
-}
-
-bool copyAside(const QString &path, const QString &suffix)
-{
-    const QString copy = freeName(path + suffix);
-    try {
-        writeWholeFile(copy, readWholeFile(path));
-        return true;
-    } catch (const FileError &error) {
-        return error.path == path && QFile::rename(path, copy);
-    }
-}
 
 XMLPatientFile::XMLPatientFile() : m_document(std::make_unique<tinyxml2::XMLDocument>()) {}
 

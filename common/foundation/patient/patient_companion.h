@@ -10,12 +10,6 @@ class XMLDocument;
 class XMLElement;
 } // namespace tinyxml2
 
-/// Renames a damaged file by appending `suffix`, and a number when that name is taken.
-bool setAside(const QString &path, const QString &suffix);
-/// The same for a file whose place must not stay empty: it remains there until a new one replaces it, unless
-/// it cannot be read at all.
-bool copyAside(const QString &path, const QString &suffix);
-
 /// The readable companion beside a patient file: thresholds, parts of the notes and the nights with oximetry.
 /// A patient's record opens it for all that he holds, `CSLDataOxyIndex` for the nights: never hold two
 /// documents of one file.
@@ -51,7 +45,7 @@ public:
     /// An analysis value of the patient; `out` stays when there is none of that name, or no number.
     void parameter(const char *name, int &out) const;
     void setParameter(const char *name, int value);
-    // The same for one value each; the program goes through the table in analysis_thresholds.cpp.
+    // One value each; the program goes through the table in analysis_thresholds.cpp.
     void GetLkTimePercent(int &out) const { parameter("LkTimePercent", out); }
     void GetAHIDispLowThreshold(int &out) const { parameter("AHIDispLowThreshold", out); }
     void GetAHIDispHighThreshold(int &out) const { parameter("AHIDispHighThreshold", out); }

@@ -45,13 +45,13 @@ public:
     /// 0 or -1; makes the folder, but not again when that of a patient on disk has gone. `showError` tells
     /// the user what failed. For a new patient: one who is on disk is changed by changePatient().
     int Save(bool showError);
-    /// The same; throws FileError.
+    /// Save() for a caller who tells of a failure himself: it throws FileError.
     void store();
     /// Reads the companion of the archive's file as well, but does not write it: that is for store().
     void Serialize(Archive &archive);
     /// Load() has found nobody: who is there later is another.
     bool isMissing() const { return m_missing; }
-    /// The same without a look: store() then replaces nobody.
+    /// For a new patient, in place of Load(): store() then replaces nobody who is there all the same.
     void expectNobody() { m_missing = true; }
     /// The file was there but could not be read.
     bool isUnreadable() const { return m_unreadable; }

@@ -8,7 +8,7 @@
 /// other text, and for "1.234", which may be meant as a thousand and more.
 std::optional<double> readNumber(const QString &typed);
 
-/// The same where only a whole number will do; one that is too large becomes the largest.
+/// A whole number as a user types it; one that is too large becomes the largest. Nothing for any other text.
 std::optional<int> readWholeNumber(const QString &typed);
 /// A number was meant, but it is no whole one: "3.5", "5 h".
 bool isBrokenNumber(const QString &typed);

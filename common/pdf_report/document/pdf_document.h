@@ -52,7 +52,7 @@ public:
     /// Asked before each page that is added, and again and again while Close() works. After a false answer
     /// the call under way throws PdfGivenUp, and nothing is written.
     void askBetweenPages(std::function<bool()> goOn) { m_goOn = std::move(goOn); }
-    /// The same, asked once by Close(), right before the file is written.
+    /// Asked once by Close(), right before the file is written. After a false answer it throws PdfGivenUp.
     void askBeforeWriting(std::function<bool()> mayWrite) { m_mayWrite = std::move(mayWrite); }
 
     /// With page 1. False when the file could not be written there; throws when the password of the options

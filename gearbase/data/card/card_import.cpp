@@ -301,7 +301,7 @@ bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &pati
     CSLDataOxyIndex index;
     bool complete = true;
     for (auto set = m_sets.begin(); complete && set != m_sets.end(); ++set) {
-        if (progress && !progress(static_cast<std::size_t>(set - m_sets.begin()), m_sets.size())) {
+        if (!progress(static_cast<std::size_t>(set - m_sets.begin()), m_sets.size())) {
             complete = cancelled();
             break;
         }

@@ -2,13 +2,13 @@
 
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/therapy/device_type.h"
+#include "common/foundation/threads/progress.h"
 #include "gearbase/data/card/file_mover.h"
 #include "gearbase/data/card/recorder_set.h"
 #include "gearbase/main_pane.h"
 
 #include <QString>
 
-#include <functional>
 #include <memory>
 #include <stop_token>
 #include <vector>
@@ -33,11 +33,10 @@ public:
     bool LoadData(CKestoBaseData &data, const std::stop_token &stop);
     /// What an earlier import of the device could not file stays in the archive under another name.
     bool ArchiveFiles(const std::stop_token &stop, CardReading reading);
-    /// Is told how many recordings of how many are done; false ends the work before the next one.
-    using Progress = std::function<bool(std::size_t done, std::size_t total)>;
     /// Moves the archived recordings into the patient's folder and lists them in the data set. One that has
     /// the start of another recording of the patient gets a record and stays on the card; that is no failure.
-    /// False when one could not be moved or the user stopped: the others stay in the archive.
+    /// False when one could not be moved or the user stopped: the others stay in the archive. `progress` is
+    /// told before each of them, and can end the work there.
     bool SetDataToPatient(const QString &patientRoot, const QString &patientId, CKestoBaseData &data,
                           const Progress &progress = {});
     /// Clears the archive of this import; nothing can be erased from the card after it.

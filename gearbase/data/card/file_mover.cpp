@@ -150,8 +150,7 @@ COxyBase::Outcome COxyBase::copyFile(const QString &from, const QString &to, con
     if (Exists(to))
         return Outcome::Refused;
     try {
-        return copyWholeFile(from, to, [&] { return !stop.stop_requested(); }) ? Outcome::Done
-                                                                               : Outcome::Stopped;
+        return copyWholeFile(from, to, stop) ? Outcome::Done : Outcome::Stopped;
     } catch (const FileError &error) {
         return error.cause == FileError::Cause::DiskFull ? Outcome::DiskFull : Outcome::Refused;
     }

@@ -38,8 +38,8 @@ public:
     {
         return CopyOneFile(name, name, sourceFolder, destinationFolder, stop);
     }
-    /// The same for a move; a file with the same content at the destination counts as moved. False, with both
-    /// files as they were, when another content stands there.
+    /// Makes folders as needed. A file with the same content at the destination counts as moved. False, with
+    /// both files as they were, when another content stands there.
     bool MoveOneFile(const QString &name, const QString &sourceFolder, const QString &destinationFolder,
                      const std::stop_token &stop);
 

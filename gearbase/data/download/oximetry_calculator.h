@@ -24,7 +24,7 @@ struct CIntStatPres {
     QString GetAvgString(const QString &pattern) const;
 };
 
-/// The same for values up to a limit; those above are only counted.
+/// Takes in only values up to a limit; those above are just counted.
 struct CIntStatPresWithLimit : CIntStatPres {
     std::int32_t limit = 0;
     std::int32_t overLimit = 0;

@@ -12,8 +12,9 @@
 namespace
 {
 
-/// One beyond the end lies in a later recording of the night, whose signals are not at hand: it keeps its
-/// kind.
+/// Whether obstructive or central is to be decided anew for this event. The list holds the events of the
+/// whole night, but a later recording of it may not be open: without its signals its events keep what they
+/// were.
 bool isToClassify(const CKestoBaseData &data, const Event &event, EventClass eventClass)
 {
     return event.IsAlgo() && event.eventClass == eventClass &&
@@ -68,7 +69,8 @@ std::vector<std::uint8_t> secondsWithoutBreaths(const CKestoBaseData &data)
         const std::size_t sample = signal ? second * static_cast<std::size_t>(signal->rate()) : 0;
         return signal && sample < signal->sampleCount() && isMeasured(signal->GetDataSignal()[sample]);
     };
-    const auto isZoneOfRecorder = [&](std::size_t second) { // they may not be among the excluded ones yet
+    // What the recorder itself has marked as invalid is no loss either, and may not be excluded yet.
+    const auto isZoneOfRecorder = [&](std::size_t second) {
         const auto isOver = [&](const Event &zone) { return zone.IsOver(static_cast<float>(second)); };
         return std::ranges::any_of(channels.GetIZList(), isOver);
     };

@@ -1,8 +1,9 @@
 #include "plugin/live/commands/command_context.h"
 
 #include "common/controls/dialogs/message_boxes.h"
+#include "common/foundation/texts/left_message.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/threads/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/card/settings_table.h"
 #include "plugin/live/link/device_identity.h"
@@ -44,7 +45,7 @@ void CommandContext::leaveWord() const
     if (!owed || !window || !ProgramEnd::isUnderWay())
         return;
     const QString now = Clock::now().Format(text(Txt::DateHourPattern));
-    ProgramEnd::leaveMessage(formatText(owed->sentence, data.GetSerialNumber(), now, owed->detail).trimmed());
+    leaveMessage(formatText(owed->sentence, data.GetSerialNumber(), now, owed->detail).trimmed());
 }
 
 QWidget *CommandContext::dialogParent() const

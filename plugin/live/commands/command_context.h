@@ -50,10 +50,12 @@ struct CommandContext {
 
     /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile.
     void change(const LiveWorker::Exchanges &exchanges);
-    /// The same for an erase that takes the device its number: what comes before it is made by
-    /// onSameDevice().
+    /// For an erase after which the device has lost its serial number: change() looks at that also before it
+    /// repeats a command, and would take the device for another one. Check it before the erase, by exchanges
+    /// from onSameDevice().
     void changeWithoutCheck(const LiveWorker::Exchanges &exchanges);
-    /// For a tick, which owes nothing by itself.
+    /// Makes exchanges that reach only this device, for callers that run them by themselves, as a timer's
+    /// tick does. Unlike change() it does not note that the device is owed the rest of a command.
     LiveWorker::Exchanges onSameDevice(LiveWorker::Exchanges exchanges) const;
     /// The one way to program settings: what differs between `before` and `after` goes over what the device
     /// holds at this moment. The current settings become what has been written when all of it has succeeded.

@@ -29,7 +29,7 @@ DeviceClock readClock(CKestoAutoProtocol &protocol);
 
 /// Throws the error of a missing connection when another device answers by now.
 void requireDevice(CKestoAutoProtocol &protocol, const QString &serialNumber);
-/// The same for a number that has just been read.
+/// Throws that error when `present`, which the device has just told, is another number.
 void requireNumber(const QString &present, const QString &serialNumber);
 /// For writes and erases: begins `change`, and repeats a command of it, only with that device.
 void withSameDevice(CKestoAutoProtocol &protocol, const QString &serialNumber,

@@ -2,7 +2,7 @@
 
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/waiting_box.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/threads/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/commands/command_context.h"
 #include "plugin/live/service/accessory_dialog.h"
@@ -54,7 +54,8 @@ QByteArray accessoryAnswer(CKestoAutoProtocol &protocol)
     }
 }
 
-/// The record adds its answers up: it would never forget these by itself.
+/// An answer without a network leaves name and password of the old one in the record: they would stay there
+/// for good.
 void forgetNetwork(CommandContext &context)
 {
     auto &wifi = context.data.GetAccessoryCFG().wifi;
@@ -87,8 +88,10 @@ void sendAfter(std::chrono::seconds pause, CommandContext &context, const WifiCh
     context.oweNothing();
 }
 
-/// Asks the device for its accessory until that reports a connection. A box is erased and given its network
-/// on the way, each when it has just reported its WiFi section. Only an answer after the sending counts.
+/// Waits for the accessory to join the network: asks the device about it again and again, until it reports a
+/// connection. A box also gets its network here, in two steps: its old one is erased, then the new one is
+/// sent. Each step follows an answer about WiFi, as a box answers about its other parts, too. Until the new
+/// network has been sent, a reported connection is the old one and does not count.
 class ConnectionWatch
 {
 public:
@@ -117,7 +120,8 @@ public:
     }
 
 private:
-    /// What has been begun: a device must not be left without a network.
+    /// When the program ends after the old network was erased: the new one is still sent, so that the device
+    /// is not left without any.
     void finishSending()
     {
         m_context.hold.finishTick();
@@ -266,7 +270,7 @@ bool attempt(CommandContext &context)
 
 void OnAccessorySetup(CommandContext &context)
 {
-    // The readings of the panel bring the record.
+    // The panel goes on reading the device behind the box, and fills the record of the accessory.
     for (int waits = 0; !context.data.GetAccessoryCFG().isPresent(); ++waits)
         if (waits == 5 || !waitFor(context, Txt::FetchingConfiguration, 5))
             return;

@@ -1,6 +1,6 @@
 #include "plugin/live/service/ticking_dialog.h"
 
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/threads/program_end.h"
 
 #include <QScopeGuard>
 

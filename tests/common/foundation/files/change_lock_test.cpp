@@ -44,7 +44,12 @@ TEST(ChangeLock, StopsWaitingWhenItIsAskedTo)
     const TestHome home;
     const LockedElsewhere other(home.file("list"), {});
     int asked = 0;
-    EXPECT_FALSE(ChangeLock(home.file("list"), [&](auto) { return ++asked < 3; }));
+    std::stop_source stop;
+    const auto stopAtThird = [&](auto, auto) {
+        if (++asked == 3)
+            stop.request_stop();
+    };
+    EXPECT_FALSE(ChangeLock(home.file("list"), {stopAtThird, stop.get_token()}));
     EXPECT_EQ(asked, 3);
     EXPECT_TRUE(ChangeLock(home.file("missing/list"))) << "the write will tell";
 }
@@ -85,6 +90,6 @@ TEST(ChangeLock, IsNoWayRoundWhenTheDiskFailsForAMoment)
     getrlimit(RLIMIT_NOFILE, &files);
     const rlimit none{0, files.rlim_max};
     setrlimit(RLIMIT_NOFILE, &none);
-    EXPECT_FALSE(ChangeLock(home.file("list"), [&](auto) { return setrlimit(RLIMIT_NOFILE, &files) == 0; }));
+    EXPECT_FALSE(ChangeLock(home.file("list"), {[&](auto, auto) { setrlimit(RLIMIT_NOFILE, &files); }}));
     setrlimit(RLIMIT_NOFILE, &files);
 }

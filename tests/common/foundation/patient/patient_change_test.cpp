@@ -107,7 +107,9 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
 
     CSLDataPatient patient = saved();
     const LockedElsewhere other(home.file("P_KV"));
-    const std::optional<Refusal> refusal = tryChangePatient(patient, addNote, [](auto) { return false; });
+    std::stop_source stop;
+    stop.request_stop();
+    const std::optional<Refusal> refusal = tryChangePatient(patient, addNote, {{}, stop.get_token()});
     ASSERT_TRUE(refusal && refusal->isForNow());
     EXPECT_EQ(refusal->sentence, "") << "the user has stopped it himself";
 }

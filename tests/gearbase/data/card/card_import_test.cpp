@@ -136,8 +136,12 @@ TEST_F(CardImport, FilesACardWholeAndErasesIt)
 TEST_F(CardImport, CanBeStoppedBetweenTwoNights)
 {
     ASSERT_TRUE(archive(card.write(m_home.file("card"))));
-    EXPECT_FALSE(import.SetDataToPatient(patients, "P1", *data,
-                                         [](std::size_t done, std::size_t) { return done == 0; }));
+    std::stop_source stop;
+    const auto stopAfterFirst = [&](std::size_t done, std::size_t) {
+        if (done == 1)
+            stop.request_stop();
+    };
+    EXPECT_FALSE(import.SetDataToPatient(patients, "P1", *data, {stopAfterFirst, stop.get_token()}));
     EXPECT_EQ(recordings(), Names(bothNights.begin(), bothNights.begin() + 3));
     EXPECT_EQ(data->GetOxyIndex()->GetIndex().size(), 1U);
     EXPECT_TRUE(QFile::exists(m_home.file("tmp/SIM0000123/240306/230000.FLW")));

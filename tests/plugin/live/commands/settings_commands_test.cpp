@@ -1,7 +1,8 @@
 #include "plugin/live/commands/settings_commands.h"
 
 #include "common/controls/dates/date_fields.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/texts/left_message.h"
+#include "common/foundation/threads/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "plugin/live/commands/device_records.h"
@@ -337,7 +338,7 @@ TEST_P(DeviceCommand, AFailureTellsWhetherTheDeviceMayLackAChange)
             << expected.letter;
         ending->end.reset();
         notifier = RecordingNotifier::install();
-        ProgramEnd::tellMessage();
+        tellLeftMessage();
         EXPECT_EQ(notifier->messages().size(), expected.isLacking ? 1U : 0U) << expected.letter;
     }
 }

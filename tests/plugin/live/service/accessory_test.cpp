@@ -1,5 +1,6 @@
 #include "common/controls/dialogs/waiting_box.h"
-#include "common/foundation/texts/program_end.h"
+#include "common/foundation/texts/left_message.h"
+#include "common/foundation/threads/program_end.h"
 #include "common/foundation/values/clock.h"
 #include "plugin/live/pages/panel_drawing.h"
 #include "plugin/live/service/accessory_setup.h"
@@ -147,7 +148,7 @@ TEST_P(Accessories, WithoutTheirNewNetworkAreToldOfAtTheNextStart)
         watch.start(5);
         setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes"}));
     }
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     ASSERT_FALSE(notifier->messages().empty());
     EXPECT_TRUE(notifier->messages().back().startsWith("Device SIM0000123 was being changed"));
 }
@@ -183,7 +184,7 @@ TEST_P(Accessories, TheOldConnectionIsNoSuccessWhichIsToldLaterWhenNobodyReadsIt
                                           {endOver, "no"}})),
               "Ho0100L");
     end.reset();
-    ProgramEnd::tellMessage();
+    tellLeftMessage();
     ASSERT_EQ(notifier->messages().size(), 1U);
     EXPECT_TRUE(notifier->messages()[0].startsWith("Device SIM0000123 was being changed"));
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QString>
-
 /// While one lives, the system ends the program although somebody works with it: every box closes unread.
 /// That is no answer: whatever waited for one is left as it is.
 class ProgramEnd
@@ -13,9 +11,4 @@ public:
     ProgramEnd &operator=(const ProgramEnd &) = delete;
 
     static bool isUnderWay();
-
-    /// What the user has to know all the same: he is told when the program starts again.
-    static void leaveMessage(const QString &message);
-    /// It stays until he has read it.
-    static void tellMessage();
 };
