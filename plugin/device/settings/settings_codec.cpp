@@ -7,6 +7,9 @@
 // The byte blocks in which devices, memory cards and the data server exchange settings. Each order stands in
 // one table, which is read for both directions.
 
+// A setting that stands in no order would be edited, and never sent.
+#pragma GCC diagnostic error "-Wunused-const-variable"
+
 namespace
 {
 
@@ -177,6 +180,9 @@ constexpr std::array bilevelPauseOrder{SeuilDetPauseCentrale, TpsPause,
                                        PourcentDimAmpPause,   TempsMiniRonfHaut,
                                        PourcentDimAmplHypop,  TpsMiniHypop};
 
+/// Kept in the records, but known to no device.
+[[maybe_unused]] constexpr std::array neverSent{ButeeInfPeriodeRonfl, ButeeSupPeriodeRonfl};
+
 static_assert(configurationOrder.size() == 12 && programmedOrder.size() == 50 && defaultsOrder.size() == 55);
 static_assert(advancedOrder.size() == 14 && flowLimitationOrder.size() == 9 && titrationOrder.size() == 15);
 static_assert(bilevelAdvancedOrder.size() == 14 && bilevelFlowLimitationOrder.size() == 9);
@@ -200,7 +206,12 @@ constexpr std::array bilevelPressureGroup{Block::SetPressure,
                                           Block::ExpiratoryTrigger,
                                           Block::RiseTime};
 constexpr std::array bilevelRampGroup{Block::RampTime, Block::MaxRampTime};
+constexpr std::array takenAlone{maskLeak, calibration};        ///< in both families
 constexpr qsizetype prescriptionSize = Block::PrescriptionEnd; ///< of bilevel devices
+
+// What stands in none of them would stay as the device holds it, whatever the user chose.
+static_assert(pressureGroup.size() + rampGroup.size() + takenAlone.size() == configurationOrder.size());
+static_assert(bilevelPressureGroup.size() + bilevelRampGroup.size() + takenAlone.size() == prescriptionSize);
 
 bool decode(Order order, QByteArrayView bytes, Settings &settings)
 {
@@ -417,7 +428,7 @@ bool CKestoAutoSettings::takeChanges(const CKestoAutoSettings &before, const CKe
         fits = takePressures(before, after, held) && takeIfChanged(rampGroup, before, after, held) &&
                takeOnes(advancedOrder) && takeOnes(flowLimitationOrder) && takeOnes(titrationOrder);
     }
-    if (!fits || !takeOnes(std::array{maskLeak, calibration}) || !takeOnes(userOrder))
+    if (!fits || !takeOnes(takenAlone) || !takeOnes(userOrder))
         return false;
     *this = held;
     return true;

@@ -10,10 +10,10 @@ namespace
 using Block = stPAIRO_SETTINGS;
 
 constexpr int modeBits = 0xBC;
-constexpr std::uint8_t bpapMode = 0x08, patientLock = 0x10;
+constexpr std::uint8_t patientLock = 0x10;
 
 constexpr std::array<std::uint8_t, Block::PrescriptionEnd> firstPrescription{
-    80, 128, 40, 0, 0, patientLock | bpapMode, 50, 150, 100, 120, 5, 5, 3, 0};
+    80, 128, 40, 0, 0, patientLock | Block::bpapMode, 50, 150, 100, 120, 5, 5, 3, 0};
 constexpr std::array<std::uint8_t, Block::Size - Block::Defaults> firstDefaults{
     7, 40, 100, 10, 80, 20, 40, 200, 30, 250, 0, 2, 6, 1, 5};
 
@@ -258,13 +258,13 @@ void CKestoAutoSettings::SetAccessoryState(std::uint8_t state)
 
 void CKestoAutoSettings::SetPairoModeBilevel()
 {
-    m_block[Block::Mode] |= bpapMode;
+    m_block[Block::Mode] |= Block::bpapMode;
     m_values.flags = m_block[Block::Mode];
 }
 
 void CKestoAutoSettings::SetPairoModeCPAP()
 {
-    m_block[Block::Mode] &= static_cast<std::uint8_t>(~bpapMode);
+    m_block[Block::Mode] &= static_cast<std::uint8_t>(~Block::bpapMode);
     m_values.flags = m_block[Block::Mode];
 }
 

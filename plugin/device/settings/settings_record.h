@@ -19,7 +19,7 @@ struct stPAIRO_SETTINGS {
         RampStartPressure = 2,
         RampTime = 3,
         MaxRampTime = 4,
-        Mode = 5, ///< 0x08 BPAP, 0x10 patient lock
+        Mode = 5, ///< bpapMode, 0x10 patient lock
         Epap = 6,
         Ipap = 7,
         BackupFrequency = 8, ///< tenths of breaths a minute
@@ -39,6 +39,8 @@ struct stPAIRO_SETTINGS {
         HeatedTube = 46,
         Size = 49
     };
+
+    static constexpr std::uint8_t bpapMode = 0x08;
 
     std::array<std::uint8_t, Size> bytes{};
 
@@ -155,11 +157,12 @@ public:
     int GetLimMaxiPressure() const { return m_values.upperLimit; }
     void SetLimMaxiPressure(int pressure) { m_values.upperLimit = pressure; }
 
-    // Auto-CPAP mode words: 0 is CPAP, bit 0x20 the command on flow-limitation runs
+    // Auto-CPAP mode words: 0 is CPAP
     int GetModeAutoCPAP() const { return m_values.modeWord; }
     void SetModeAutoCPAP(int value, bool fromDevice);
     int GetAutoCPAPMemory() const { return m_values.memoryWord; }
     void SetAutoCPAPMemory(int value, bool fromDevice);
+    static constexpr int flowLimitationCommand = 0x20; ///< their bit for the command on flow-limitation runs
     /// The other bits: what makes the automatic mode raise the pressure.
     enum Detector { Apnoea = 0x04, Snoring = 0x08, Hypopnoea = 0x10, CardiacOscillations = 0x80 };
     static constexpr struct {
@@ -185,8 +188,8 @@ public:
     int GetTheoreticalMaskLeakCode() const { return m_values.maskLeakWord >> 6; }
     int GetTheoreticalMaskLeakValue() const override { return m_values.maskLeakWord & 0x3F; }
 
-    // Enable/disable word: 0x04 auto ramp, 0x08 slow decrease (BPAP on bilevel devices), 0x10 lock, 0x80
-    // titration
+    // Enable/disable word: 0x04 auto ramp, 0x10 lock, 0x80 titration; on bilevel devices the block's mode
+    static constexpr int slowDecrease = 0x08; ///< its bit on auto-CPAP devices
     int GetEnableDisableFlag() const { return m_values.flags; }
     void SetEnableDisableFlag(int word) { m_values.flags = word; }
     bool IsAutoRampActivated() const { return (m_values.flags & 0x04) != 0; }
@@ -259,7 +262,10 @@ public:
     int GetPairoHighestPr() const { return m_block[stPAIRO_SETTINGS::HighestPressure]; }
     int GetBilevelLowestPressure() const { return GetPairoLowestPr(); }
     int GetBilevelHighestPressure() const { return GetPairoHighestPr(); }
-    bool IsModeBilevel() const { return IsBilevel() && (m_block[stPAIRO_SETTINGS::Mode] & 0x08) != 0; }
+    bool IsModeBilevel() const
+    {
+        return IsBilevel() && (m_block[stPAIRO_SETTINGS::Mode] & stPAIRO_SETTINGS::bpapMode) != 0;
+    }
     void SetPairoModeBilevel();
     void SetPairoModeCPAP();
     /// The lowest I:E code that the backup frequency allows, or `ratio` when it is higher.

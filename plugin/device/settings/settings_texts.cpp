@@ -27,7 +27,7 @@ QString enabledText(bool on)
 
 QString decreaseText(const CKestoAutoSettings &settings)
 {
-    return text(settings.GetEnableDisableFlag() & 0x08 ? Txt::Slow : Txt::Fast);
+    return text(settings.GetEnableDisableFlag() & CKestoAutoSettings::slowDecrease ? Txt::Slow : Txt::Fast);
 }
 
 QString comfortLevelText(const CKestoAutoSettings &settings)
@@ -81,7 +81,7 @@ int CKestoAutoSettings::GetMainSettings(std::vector<QString> &lines, std::uint32
     }
     if (IsCPAP() && groups & AdvancedAuto && GetModeAutoCPAP() != 0) {
         add(Txt::PressureDecrease, decreaseText(*this));
-        add(Txt::CommandOnFlowLimitationRun, enabledText(GetModeAutoCPAP() & 0x20));
+        add(Txt::CommandOnFlowLimitationRun, enabledText(GetModeAutoCPAP() & flowLimitationCommand));
         add(Txt::MaxPressureForCommandOnApnoea, FormatPressure(GetPresMaxCmdPause(), true));
     }
     if (IsBilevel() && groups & Pressures) {
@@ -210,9 +210,9 @@ QString CKestoAutoSettings::GetPilotModeString() const
         if (GetModeAutoCPAP() == 0)
             return text(Txt::CPAP);
         return text(Txt::APAP) +
-               (GetModeAutoCPAP() & 0x20 ? '+' + text(Txt::FlowLimitationShort) : QString());
+               (GetModeAutoCPAP() & flowLimitationCommand ? '+' + text(Txt::FlowLimitationShort) : QString());
     }
-    if (!(GetEnableDisableFlag() & 0x08))
+    if (!(GetEnableDisableFlag() & stPAIRO_SETTINGS::bpapMode))
         return text(Txt::CPAP);
     const bool timed = IsBilevelST() && GetBackupFrequency() != 0;
     return text(Txt::BPAP) + (timed ? ' ' + text(Txt::SpontaneousTimedShort) : QString());

@@ -23,7 +23,6 @@ Rows identityRows(const CKestoAutoData &data)
 
 Rows pressureRows(const CKestoAutoSettings &settings)
 {
-    constexpr int slowDecrease = 0x08;
     if (settings.GetModeAutoCPAP() == 0)
         return {{text(Txt::Mode), text(Txt::CPAP)},
                 {text(Txt::PrescribedPressure), settings.FormatPressure(settings.GetConsPressure(), true)}};
@@ -31,7 +30,7 @@ Rows pressureRows(const CKestoAutoSettings &settings)
             {text(Txt::MinPressure), settings.FormatPressure(settings.GetMinPressure(), true)},
             {text(Txt::MaxPressure), settings.GetMaxPressureWithPMaxCmdOnAPnea()},
             {text(Txt::PressureDecrease),
-             text(settings.GetEnableDisableFlag() & slowDecrease ? Txt::Slow : Txt::Fast)}};
+             text(settings.GetEnableDisableFlag() & settings.slowDecrease ? Txt::Slow : Txt::Fast)}};
 }
 
 Rows comfortRows(const CKestoAutoSettings &settings)

@@ -100,8 +100,9 @@ std::vector<QString> autoSettingsLines(const QByteArray &bytes, CKestoAutoSettin
         add(Txt::MinPressure, pressure(Lowest));
         add(Txt::MaxPressure, pressure(Highest));
         add(Txt::StreamApnoeaMaximum, pressure(ApnoeaMaximum));
-        add(Txt::PressureDecrease, text(value(Flags) & 0x08 ? Txt::Slow : Txt::Fast), ": ");
-        add(Txt::StreamRunCommand, text(record.GetModeAutoCPAP() & 0x20 ? Txt::Enabled : Txt::Disabled),
+        add(Txt::PressureDecrease, text(value(Flags) & record.slowDecrease ? Txt::Slow : Txt::Fast), ": ");
+        add(Txt::StreamRunCommand,
+            text(record.GetModeAutoCPAP() & record.flowLimitationCommand ? Txt::Enabled : Txt::Disabled),
             ": ");
     }
     add(Txt::Ramp, {});

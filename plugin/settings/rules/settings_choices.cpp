@@ -10,7 +10,6 @@ namespace
 
 using Settings = CKestoAutoSettings;
 
-constexpr int flowLimitation = 0x20; // of the mode word
 constexpr std::array<int, SettingsEdit::maskTypes> presetLeaks{0, 30, 36, 42};
 
 constexpr std::array editedGroups{
@@ -142,25 +141,25 @@ void SettingsEdit::storeComfort(Comfort choice, bool on)
 
 bool SettingsEdit::isDecreaseSlow() const
 {
-    return (m_record.GetEnableDisableFlag() & slowDecrease) != 0;
+    return (m_record.GetEnableDisableFlag() & Settings::slowDecrease) != 0;
 }
 
 void SettingsEdit::setDecreaseSlow(bool slow)
 {
     if (m_record.IsBilevel() || slow == isDecreaseSlow()) // there the bit is the mode
         return;
-    m_record.SetEnableDisableFlag(withBit(m_record.GetEnableDisableFlag(), slowDecrease, slow));
+    m_record.SetEnableDisableFlag(withBit(m_record.GetEnableDisableFlag(), Settings::slowDecrease, slow));
     settle(Value::ApnoeaLimit);
 }
 
 bool SettingsEdit::followsFlowLimitation() const
 {
-    return (m_record.GetModeAutoCPAP() & flowLimitation) != 0;
+    return (m_record.GetModeAutoCPAP() & Settings::flowLimitationCommand) != 0;
 }
 
 void SettingsEdit::setFollowsFlowLimitation(bool on)
 {
-    const int word = withBit(m_record.GetModeAutoCPAP(), flowLimitation, on);
+    const int word = withBit(m_record.GetModeAutoCPAP(), Settings::flowLimitationCommand, on);
     if (mode() != Mode::Automatic || on == followsFlowLimitation() || word == 0)
         return;
     m_record.SetModeAutoCPAP(word, false);

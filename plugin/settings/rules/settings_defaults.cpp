@@ -50,7 +50,7 @@ void SettingsEdit::restoreAutoPressures()
     m_record.SetRampTime(m_defaults.GetRampTime());
     settleRamp();
 
-    setDecreaseSlow((m_defaults.GetEnableDisableFlag() & slowDecrease) != 0);
+    setDecreaseSlow((m_defaults.GetEnableDisableFlag() & CKestoAutoSettings::slowDecrease) != 0);
     m_record.SetPresMaxCmdPause(m_defaults.GetPresMaxCmdPause());
     settle(Value::ApnoeaLimit);
 }

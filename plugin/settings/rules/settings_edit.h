@@ -127,8 +127,7 @@ public:
     void writeTicks(CDeviceSDcard &card) const;
 
 private:
-    static constexpr int fineStep = 5;        ///< tenths of cmH2O
-    static constexpr int slowDecrease = 0x08; ///< of the flags of an auto-CPAP device
+    static constexpr int fineStep = 5; ///< tenths of cmH2O
 
     int stored(Value) const;
     void store(Value, int value);
