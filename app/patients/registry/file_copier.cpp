@@ -37,6 +37,14 @@ bool isReplaced(const QString &name)
     return name.contains(ending);
 }
 
+/// Where they are there already, others are no difference: the parameters that a dialog begins with, and
+/// damaged or older files that were set aside.
+bool mayDiffer(const QString &name)
+{
+    static const QRegularExpression setAside("\\.(bad|old)\\d*$");
+    return name.endsWith(g_ExtAlgoParams) || name.contains(setAside);
+}
+
 /// What the program writes anew under the same name: scored events, and a report with its texts.
 bool isRewritten(const QString &name)
 {
@@ -154,7 +162,7 @@ void FileCopier::copyFile(const QString &from, const QString &to)
 {
     if (m_patient->whileHeIsNew || isMissing(to)) // nothing but another's can be there
         attempt([&] { writeFile(from, to); });
-    else if (isRecord(to) || to.endsWith(g_ExtAlgoParams) || haveSameContent(from, to))
+    else if (isRecord(to) || mayDiffer(to) || haveSameContent(from, to))
         return;
     else if (isRewritten(to) && QFileInfo(to).path() == m_patient->target.folder()) // no recording is one
         m_differing.emplace_back(from, to);

@@ -281,10 +281,10 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
 {
     const QStringList rewritten{"D7_KV_20240202.evts", "D7 - Report 20240202.pdf",
                                 "D7 - Report 20240202.txt"};
-    const QString lastAnalysis = "D7_KV.alg";
+    const QStringList kept{"D7_KV.alg", "D7_KV_20240202.evts.old"};
     for (const QString &root : {source, target}) {
         ASSERT_TRUE(makePatient(root, "D7", "Durand"));
-        for (const QString &name : rewritten + QStringList{lastAnalysis})
+        for (const QString &name : rewritten + kept)
             makeFile(root + "/D7_KV/" + name, root.toUtf8());
         makeFile(root + "/D7_KV/" + (root == source ? "D7.jpg" : "D7.bmp"), root.toUtf8());
         CSLDataPatient patient("D7", root);
@@ -311,7 +311,8 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
     EXPECT_TRUE(first.isComplete());
     EXPECT_EQ(notes(), source + source);
     const auto after = contentOf(target + "/D7_KV");
-    EXPECT_EQ(after.at(lastAnalysis), target.toUtf8());
+    for (const QString &name : kept)
+        EXPECT_EQ(after.at(name), target.toUtf8()) << name.toStdString();
     for (const QString &name : rewritten + QStringList{"D7.jpg"})
         EXPECT_EQ(after.at(name), source.toUtf8()) << name.toStdString();
     EXPECT_FALSE(after.contains("D7.bmp"));
