@@ -31,7 +31,8 @@ struct FiledRecordings {
     {
         *recording.CreateOxyIndex() = index;
         recording.SetSourcePath(patient);
-        return recording.GetChannelMgr().CreateChannels(RecorderCard().serialNumber, index, patient, "P1",
+        recording.SetSerialNumber(RecorderCard().serialNumber);
+        return recording.GetChannelMgr().CreateChannels(recording.GetSerialNumber(), index, patient, "P1",
                                                         periods, {}, {});
     }
 };

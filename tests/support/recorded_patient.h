@@ -15,6 +15,7 @@ struct RecordedPatient {
         using CKestoAutoData::m_events;
         using CKestoAutoData::m_flowCycles;
         using CKestoAutoData::operator=;
+        using CKestoAutoData::setDetection;
     };
 
     RecordedPatient(DeviceType type, const std::vector<RecorderCard> &nights) : type(type)

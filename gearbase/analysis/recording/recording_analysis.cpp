@@ -1,6 +1,5 @@
 #include "gearbase/analysis/recording/recording_analysis.h"
 
-#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/texts/held_messages.h"
@@ -70,16 +69,6 @@ std::vector<Event> without(std::vector<Event> zones, const std::vector<Event> &o
 {
     std::erase_if(zones, [&](const Event &zone) { return std::ranges::find(others, zone) != others.end(); });
     return zones;
-}
-
-/// None when there is no such file; empty when it cannot be read, which loading tells.
-std::optional<QByteArray> eventsFileOf(const CKestoBaseData &recording)
-{
-    try {
-        return readWholeFile(recording.GetManualEventPathFileName());
-    } catch (const FileError &error) {
-        return error.cause == FileError::Cause::Missing ? std::nullopt : std::optional(QByteArray());
-    }
 }
 
 } // namespace
@@ -165,7 +154,6 @@ std::optional<CError> RecordingAnalysis::load(std::stop_token stop)
     m_thresholds = m_patient->GetAP();
     m_detection.LoadFromFile(m_data->GetAlgoFileName());
     takeZones();
-    m_eventsFile = eventsFileOf(*m_data);
     if (!m_data->ProcessHDData(m_thresholds))
         return noData;
     if (isBilevel(m_data->GetDeviceType()))
@@ -212,9 +200,8 @@ bool RecordingAnalysis::isScored() const
 
 bool RecordingAnalysis::wereDesaturationsSought() const
 {
-    const std::optional<AlgoAdvParameters> &detection = m_data->detection();
-    return m_data->NoCORDIXData() || std::ranges::any_of(m_data->GetAllEvents(), &Event::IsDesaturation) ||
-           (detection && detection->getDESATDetector() != 0);
+    const std::optional<AlgoAdvParameters> detection = m_data->detection();
+    return m_data->NoCORDIXData() || (detection && detection->getDESATDetector() != 0);
 }
 
 void RecordingAnalysis::applyThresholds()
@@ -324,34 +311,40 @@ void RecordingAnalysis::removeZone(int index)
 
 // Events
 
-/// `change` writes the events file, and writes it whole: what another computer has scored meanwhile must be
-/// here first. Answers as it does; false, and the user has been told, when that cannot be fetched.
+/// `change` writes files that others write, too: what they have scored meanwhile must be here first. Answers
+/// as it does; false, and the user has been told, when that cannot be fetched.
 bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
 {
-    while (isLoaded()) {
-        {
-            const HeldMessages messages; // others may score while the user reads them
-            const PatientLock lock(*m_patient);
-            if (!lock) {
-                Notifier::current().tell(lock.refusal());
-                return false;
-            }
-            const std::optional<QByteArray> stored = eventsFileOf(*m_data);
-            if (!stored || stored == m_eventsFile) { // once the file has gone, the events are here alone
-                const std::vector<Event> events = m_data->GetAllEvents();
-                const std::optional<AlgoAdvParameters> detection = m_data->detection();
-                const bool isChanged = change();
-                if (!isChanged)
-                    m_data->restoreEvents(events, detection);
-                m_eventsFile = eventsFileOf(*m_data);
-                return isChanged;
-            }
-        }
-        if (const std::optional<CError> error = load()) { // takes too long for the lock
-            Notifier::current().tell(std::vector{*error});
+    if (!isLoaded())
+        return false;
+    const auto changeOrRestore = [&] {
+        const HeldMessages messages; // others may score while the user reads them
+        const PatientLock lock(*m_patient);
+        if (!lock)
+            Notifier::current().tell(lock.refusal());
+        if (!lock || !m_data->fetchEvents())
             return false;
-        }
+        const CKestoBaseData::ScoredEvents before = m_data->scoredEvents();
+        const bool isChanged = change();
+        if (!isChanged)
+            m_data->restoreEvents(before);
+        return isChanged;
+    };
+    const bool isChanged = changeOrRestore();
+    if (!isChanged && m_data->IsModified()) // by what others have scored
         emit changed();
+    return isChanged;
+}
+
+/// An event belongs to one recording: that in which it begins, or before which it does.
+bool RecordingAnalysis::cutToOneRecording(float &start, float &duration) const
+{
+    const float end = start + duration;
+    for (const OpenRecording &recording : m_data->GetChannelMgr().recordings()) {
+        start = std::max(start, static_cast<float>(recording.start));
+        duration = std::min(end, static_cast<float>(recording.start + recording.duration)) - start;
+        if (duration > 0)
+            return true;
     }
     return false;
 }
@@ -359,7 +352,7 @@ bool RecordingAnalysis::changeEvents(const std::function<bool()> &change)
 void RecordingAnalysis::addEvent(EventClass eventClass, EventSubClass subClass, int channel, float start,
                                  float duration)
 {
-    if (!isLoaded() || !cutToRecording(start, duration))
+    if (!isLoaded() || !cutToOneRecording(start, duration))
         return;
     Event event;
     event.type = EventType::Respiratory;

@@ -49,10 +49,9 @@ public:
     const CKestoOxyReportSrcCalculator &figures();
     /// Those that the figures stand on.
     const AnalyzeParameters &thresholds() const { return m_thresholds; }
-    /// Whether anybody has looked for events in it, by hand or by the automatic analysis.
+    /// Whether all that is open was scored, and in the same way: by one automatic analysis, or by hand.
     bool isScored() const;
-    /// False for a polygraphy in which the automatic analysis has not looked for them: it has none, whatever
-    /// the SpO2 did.
+    /// False for a polygraphy in which not one automatic analysis has looked for all of them.
     bool wereDesaturationsSought() const;
 
     /// The patient's have changed, or the automatic analysis has run.
@@ -66,7 +65,7 @@ public:
     void addZone(float start, float duration);
     /// A place in the data set's zones(); only those drawn by hand go.
     void removeZone(int index);
-    /// `channel` is a place in the channel list.
+    /// `channel` is a place in the channel list. Cut to one recording, where several are open.
     void addEvent(EventClass eventClass, EventSubClass subClass, int channel, float start, float duration);
     /// Only those scored by hand or by the automatic analysis go.
     void removeEvent(const Event &event);
@@ -77,6 +76,7 @@ signals:
 private:
     Periods known(const Periods &periods) const;
     bool cutToRecording(float &start, float &duration) const;
+    bool cutToOneRecording(float &start, float &duration) const;
     void takeZones();
     void findZones();
     void storeZones(const std::vector<Event> &before);
@@ -88,5 +88,4 @@ private:
     Periods m_chosen, m_loaded;
     AnalyzeParameters m_thresholds;
     AlgoAdvParameters m_detection;
-    std::optional<QByteArray> m_eventsFile; ///< as it was last read or written here
 };

@@ -10,6 +10,7 @@
 #include "gearbase/data/download/session.h"
 #include "gearbase/data/download/stack_record.h"
 #include "gearbase/data/recording/breath_cycle.h"
+#include "gearbase/data/recording/scored_nights.h"
 
 #include <QByteArray>
 #include <QRect>
@@ -19,6 +20,8 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -40,10 +43,10 @@ struct LoadedRecording {
     std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
         m_abdomenCycles; ///< of the automatic detection
     std::vector<Event> m_events, m_zones, m_ramps;
-    std::optional<AlgoAdvParameters> m_detection; ///< the automatic analysis that scored it
+    std::vector<Event> m_displaced; ///< automatic ones under a mark by hand: they come back when it goes
+    ScoredNights m_scored;          ///< as last read or stored
     std::optional<Event> m_selectedEvent;
-    bool m_desaturationsDetected = false; ///< for the events now in the list
-    QString m_damagedEventsFile;          ///< set aside before it is written again
+    bool m_desaturationsDetected = false; ///< by the patient's threshold, in place of the stored ones
     CMyOleDateTimeSpan m_maskOffDuration;
     std::vector<Event> m_maskOff; ///< whole, also where a zone excludes it
     std::shared_ptr<CKestoOxyReportSrcCalculator> m_reportCalculator; ///< reads the data set that made it
@@ -249,7 +252,7 @@ public:
     void ParseIn01();
     bool isMaskOffAt(float time) const; ///< also where a zone excludes it
     void DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters);
-    /// The same by what scored this recording, not by the last analysis of another night.
+    /// The same by what scored each recording.
     void linkDesaturations();
     virtual void UpdateOxyReport(const AnalyzeParameters &parameters);
     /// Makes the report's calculator and computes its figures.
@@ -267,10 +270,14 @@ public:
 
     // Events
     const std::vector<Event> &GetAllEvents() const { return m_events; }
-    /// Those of this recording's automatic analysis, if it had one; other nights may have had others.
-    const std::optional<AlgoAdvParameters> &detection() const { return m_detection; }
-    /// Takes back a change that could not be stored.
-    void restoreEvents(std::vector<Event> events, const std::optional<AlgoAdvParameters> &detection);
+    /// Those of the automatic analysis that scored all that is open; none when parts had another or none.
+    std::optional<AlgoAdvParameters> detection() const;
+    /// What each of the open recordings has.
+    std::vector<Scoring> scorings() const;
+    /// For taking back a change that could not be stored.
+    using ScoredEvents = std::tuple<std::vector<Event>, std::vector<Event>, ScoredNights>;
+    ScoredEvents scoredEvents() const { return {m_events, m_displaced, m_scored}; }
+    void restoreEvents(ScoredEvents events);
     /// False when it could not be stored.
     bool AddandSaveEvent(const Event &event);
     /// The event drawn in exactly that rectangle becomes the selected one; null when there is none.
@@ -283,11 +290,13 @@ public:
     void DeleteAllEvent(const Event &pattern);
     /// Empty without a source path or a recording.
     QString GetManualEventPathFileName() const;
-    /// Whether anybody has looked for events, by hand or by the automatic analysis.
+    /// Whether all that is open was scored, and in the same way: by one automatic analysis, or by hand.
     bool isScored() const;
-    /// False when the file could not be written; the user has been told.
+    /// False when the files could not be written; the user has been told.
     bool SaveEvtsToDisk();
     void ReadEvtsFromDisk();
+    /// Takes in what others have stored since. False, and the user has been told, when a file cannot be read.
+    bool fetchEvents();
     void ExportVUREvents() const;
 
     // Excluded zones
@@ -321,6 +330,11 @@ protected:
     void FilterEventOverLap();
     void removeEvents(const std::function<bool(const Event &)> &condition);
     void addEvents(std::vector<Event> events);
+    /// The events by hand that displace others. addMarks() puts them back.
+    std::vector<Event> takeMarks();
+    void addMarks(std::vector<Event> marks);
+    /// All that is open has been analysed.
+    void setDetection(const AlgoAdvParameters &parameters);
     /// Everything found in the signals of the one before; the excluded zones stay.
     void forgetRecording();
     void addRamp(float start, float duration, EventOrigin origin);
@@ -337,10 +351,13 @@ private:
     void sortEvents();
     void classifyApnoea(Event &apnoea, std::size_t &next, const std::vector<std::int32_t> &commands,
                         const std::vector<std::int32_t> &mask) const;
-    QString nightFileName() const;
-    bool startsWithNight() const;
-    void takeStoredEvent(const Event &event);
-    void takeDetection(const QString &stored);
+    std::size_t recordingAt(float time) const;
+    std::span<Event> eventsOf(std::size_t recording);
+    void linkEvents(std::span<Event> events, const AlgoAdvParameters *given = nullptr);
+    bool accompaniesOthers(const Event &event) const;
+    void displaceEvents();
+    void returnDisplacedEvents();
+    QString nightFilesPrefix() const;
     void ZICleaning();
 
     COMPLIANCE_ORIGIN m_origin = COMPLIANCE_ORIGIN::None;

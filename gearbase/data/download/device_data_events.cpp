@@ -1,14 +1,12 @@
+#include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
-#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/oximetry_index.h"
-#include "common/foundation/patient/patient_companion.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
-#include "common/foundation/texts/texts.h"
-#include "common/foundation/values/device_values.h"
 #include "gearbase/data/download/device_data.h"
-#include "gearbase/data/recording/channel.h"
-#include "gearbase/data/recording/desaturations.h"
+#include "gearbase/data/recording/channel_set.h"
+#include "gearbase/data/recording/older_scoring.h"
 
 #include <QFileInfo>
 #include <QStringEncoder>
@@ -20,20 +18,36 @@
 namespace
 {
 
-constexpr QLatin1StringView storedEventsMark("MANU_ALGO"), notAnalysed("NONE");
 constexpr QLatin1StringView exportSuffix("_evts.txt");
 
-bool isStored(const Event &event)
-{
-    return event.IsManualOrAlgo() || event.IsDesaturation();
-}
-
-/// But for what is found anew from time to time.
+/// But for what is found anew from time to time, and the rounding of a time behind days of other recordings.
 bool isSame(Event event, const Event &other)
 {
+    constexpr float rounding = 0.1F;
+    if (std::abs(event.start - other.start) > rounding)
+        return false;
+    event.start = other.start;
+    event.value = other.value;
     event.position = other.position;
     event.desaturation = other.desaturation;
     return event == other;
+}
+
+/// `others` are in order.
+DesaturationLink linkOf(const Event &event, std::span<const Event> others,
+                        const AlgoAdvParameters &parameters)
+{
+    if (parameters.getLinkWDesat() == 0 || parameters.getDurationLinkWDesat() == 0)
+        return DesaturationLink::NotDetermined;
+    if (event.eventClass != EventClass::Apnoea && event.eventClass != EventClass::Hypopnoea)
+        return DesaturationLink::Without;
+    const float earliest = event.start + event.duration / 4;
+    const double latest = event.GetEventEnd() + parameters.getDurationLinkWDesat();
+    const auto from = std::ranges::lower_bound(others, earliest, {}, &Event::start);
+    const auto to = std::ranges::upper_bound(from, others.end(), latest, {}, &Event::start);
+    return std::any_of(from, to, [](const Event &other) { return other.IsDesaturation(); })
+               ? DesaturationLink::With
+               : DesaturationLink::Without;
 }
 
 bool isExported(const Event &event)
@@ -59,16 +73,12 @@ void CKestoBaseData::addEvents(std::vector<Event> events)
     m_modified |= !events.empty();
 }
 
-/// What the analysis has found beyond the end stays: it lies in a later recording of the night, which shares
-/// the file of events, and would not be found again.
 void CKestoBaseData::removeEvents(const std::function<bool(const Event &)> &condition)
 {
-    const auto goes = [&, end = static_cast<float>(GetRecordDuration())](const Event &event) {
-        return condition(event) && !(event.IsAlgo() && end > 0 && event.start >= end);
-    };
-    if (m_selectedEvent && goes(*m_selectedEvent))
+    if (m_selectedEvent && condition(*m_selectedEvent))
         m_selectedEvent.reset();
-    if (std::erase_if(m_events, goes) > 0)
+    std::erase_if(m_displaced, condition);
+    if (std::erase_if(m_events, condition) > 0)
         m_modified = true;
 }
 
@@ -80,57 +90,117 @@ void CKestoBaseData::forgetRecording()
     m_maskOffDuration = CMyOleDateTimeSpan();
     m_maskOff.clear();
     m_events.clear();
-    m_detection.reset();
+    m_displaced.clear();
+    m_scored = ScoredNights();
     m_selectedEvent.reset();
     m_desaturationsDetected = false;
+}
+
+std::size_t CKestoBaseData::recordingAt(float time) const
+{
+    const std::vector<OpenRecording> &open = m_scored.open();
+    const auto next =
+        std::ranges::upper_bound(open.begin() + 1, open.end(), time, {},
+                                 [](const OpenRecording &other) { return static_cast<float>(other.start); });
+    return static_cast<std::size_t>(next - open.begin()) - 1;
+}
+
+std::span<Event> CKestoBaseData::eventsOf(std::size_t recording)
+{
+    const auto isBefore = [=, this](const Event &event) { return recordingAt(event.start) < recording; };
+    const auto isWithin = [=, this](const Event &event) { return recordingAt(event.start) == recording; };
+    const auto first = std::ranges::partition_point(m_events, isBefore);
+    return {first, std::partition_point(first, m_events.end(), isWithin)};
+}
+
+/// By the given parameters, else by those that scored their recordings.
+void CKestoBaseData::linkEvents(std::span<Event> events, const AlgoAdvParameters *given)
+{
+    std::vector<AlgoAdvParameters> parameters;
+    for (const Scoring &scoring : m_scored.scorings())
+        parameters.push_back(given ? *given : scoring.parameters());
+    for (Event &event : events) {
+        if (!event.IsManualOrAlgo() || event.type != EventType::Respiratory)
+            continue;
+        const std::size_t recording = recordingAt(event.start);
+        event.desaturation = linkOf(event, eventsOf(recording), parameters[recording]);
+        event.UpdateData();
+    }
 }
 
 void CKestoBaseData::DoEvtConnectionWithDesat(const AlgoAdvParameters &parameters)
 {
     sortEvents();
-    const bool isSought = parameters.getLinkWDesat() != 0 && parameters.getDurationLinkWDesat() != 0;
-    for (auto event = m_events.begin(); event != m_events.end(); ++event) {
-        if (!event->IsManualOrAlgo() || event->type != EventType::Respiratory)
-            continue;
-        event->desaturation = isSought ? DesaturationLink::Without : DesaturationLink::NotDetermined;
-        if (isSought &&
-            (event->eventClass == EventClass::Apnoea || event->eventClass == EventClass::Hypopnoea)) {
-            const float earliest = event->start + event->duration / 4;
-            const double latest = event->GetEventEnd() + parameters.getDurationLinkWDesat();
-            const auto from = std::ranges::lower_bound(event, m_events.end(), earliest, {}, &Event::start);
-            const auto to = std::ranges::upper_bound(from, m_events.end(), latest, {}, &Event::start);
-            if (std::any_of(from, to, [](const Event &other) { return other.IsDesaturation(); }))
-                event->desaturation = DesaturationLink::With;
-        }
-        event->UpdateData();
-    }
+    linkEvents(m_events, &parameters);
     m_modified = true;
 }
 
 void CKestoBaseData::linkDesaturations()
 {
-    DoEvtConnectionWithDesat(m_detection.value_or(AlgoAdvParameters()));
+    sortEvents();
+    linkEvents(m_events);
+    m_modified = true;
 }
 
-/// What a person scored stays; of two automatic events the earlier one does. Asynchronies, and those shown on
-/// the saturation and on the snoring channel, accompany others.
+/// Asynchronies, and those shown on the saturation and on the snoring channel: they displace no others.
+bool CKestoBaseData::accompaniesOthers(const Event &event) const
+{
+    return event.IsDesaturation() || event.eventClass == EventClass::Asynchrony ||
+           event.displayChannel == displayChannel(ChannelSpec::GetSPOCH_Name()) ||
+           event.displayChannel == displayChannel(ChannelSpec::GetSNGCH_Name());
+}
+
+std::vector<Event> CKestoBaseData::takeMarks()
+{
+    const auto isMark = [&](const Event &event) {
+        return event.origin == EventOrigin::Manual && !accompaniesOthers(event);
+    };
+    std::vector<Event> marks;
+    std::ranges::copy_if(m_events, std::back_inserter(marks), isMark);
+    std::erase_if(m_events, isMark);
+    return marks;
+}
+
+void CKestoBaseData::addMarks(std::vector<Event> marks)
+{
+    addEvents(std::move(marks));
+    displaceEvents();
+}
+
+/// What a person scored stays: the automatic events under it wait until it goes.
+void CKestoBaseData::displaceEvents()
+{
+    std::vector<Event> marks = takeMarks();
+    const auto isUnderMark = [&](const Event &event) {
+        return event.IsAlgo() && !accompaniesOthers(event) &&
+               std::ranges::any_of(marks, [&](const Event &mark) { return event.OverLap(mark); });
+    };
+    std::ranges::copy_if(m_events, std::back_inserter(m_displaced), isUnderMark);
+    m_modified |= std::erase_if(m_events, isUnderMark) > 0;
+    addEvents(std::move(marks));
+}
+
+/// Those over which nothing lies any more.
+void CKestoBaseData::returnDisplacedEvents()
+{
+    std::vector<Event> events = std::exchange(m_displaced, {});
+    std::erase_if(events, [&](const Event &event) { // another computer may have brought it back
+        return std::ranges::any_of(m_events, [&](const Event &other) { return isSame(event, other); });
+    });
+    linkEvents(events);
+    addEvents(std::move(events));
+    displaceEvents();
+}
+
+/// Of two automatic events the earlier one stays.
 void CKestoBaseData::FilterEventOverLap()
 {
-    const std::uint8_t saturation = displayChannel(ChannelSpec::GetSPOCH_Name()),
-                       snoring = displayChannel(ChannelSpec::GetSNGCH_Name());
-    const auto accompanies = [&](const Event &event) { // the places of channels differ between recordings
-        return event.IsDesaturation() || event.eventClass == EventClass::Asynchrony ||
-               event.displayChannel == saturation || event.displayChannel == snoring;
-    };
-    std::vector<Event> manual, kept;
-    std::ranges::copy_if(m_events, std::back_inserter(manual), [&](const Event &event) {
-        return event.origin == EventOrigin::Manual && !accompanies(event);
-    });
+    displaceEvents();
+    std::vector<Event> kept;
     double end = 0; // of the last automatic event
     for (const Event &event : m_events) {
-        if (event.IsAlgo() && !accompanies(event)) {
-            if (event.start < end ||
-                std::ranges::any_of(manual, [&](const Event &other) { return event.OverLap(other); }))
+        if (event.IsAlgo() && !accompaniesOthers(event)) {
+            if (event.start < end)
                 continue;
             end = event.GetEventEnd();
         }
@@ -144,17 +214,17 @@ bool CKestoBaseData::AddandSaveEvent(const Event &event)
 {
     if (std::ranges::any_of(m_events, [&](const Event &other) { return isSame(event, other); }))
         return true;
-    addEvents({event});
-    FilterEventOverLap();
-    linkDesaturations();
+    if (event.origin == EventOrigin::Manual && event.eventClass != EventClass::Asynchrony)
+        m_scored.setByHand(m_scored.open()[recordingAt(event.start)]);
+    std::vector<Event> mark{event};
+    linkEvents(mark);
+    addMarks(std::move(mark));
     return SaveEvtsToDisk();
 }
 
-void CKestoBaseData::restoreEvents(std::vector<Event> events,
-                                   const std::optional<AlgoAdvParameters> &detection)
+void CKestoBaseData::restoreEvents(ScoredEvents events)
 {
-    m_events = std::move(events);
-    m_detection = detection;
+    std::tie(m_events, m_displaced, m_scored) = std::move(events);
     m_modified = true;
 }
 
@@ -185,12 +255,13 @@ bool CKestoBaseData::DeleteSelectedEvent()
         std::ranges::find_if(m_events, [&](const Event &other) { return isSame(*m_selectedEvent, other); });
     if (event == m_events.end())
         return true;
-    const bool wasDesaturation = event->IsDesaturation();
+    const Event gone = *event;
     m_events.erase(event);
     ClearSelectedEvent();
     m_modified = true;
-    if (wasDesaturation)
-        linkDesaturations();
+    if (gone.IsDesaturation())
+        linkEvents(eventsOf(recordingAt(gone.start)));
+    returnDisplacedEvents();
     return SaveEvtsToDisk();
 }
 
@@ -207,136 +278,117 @@ void CKestoBaseData::DeleteAllEvent(const Event &pattern)
 
 // Files
 
-QString CKestoBaseData::nightFileName() const
+QString CKestoBaseData::nightFilesPrefix() const
 {
-    const CMyOleDateTime start = GetStartRecordTime();
-    if (m_sourcePath.isEmpty() || !start.isSet())
-        return {};
-    return m_sourcePath + '/' + QFileInfo(m_sourcePath).fileName() + start.GetNCDate().Format("_%Y%m%d");
-}
-
-/// Recordings are listed under the time at which their files were made, some seconds from their start.
-bool CKestoBaseData::startsWithNight() const
-{
-    std::map<CMyOleDateTime, QString> recordings;
-    if (m_oxyIndex)
-        m_oxyIndex->GetDates(recordings);
-    const auto ours = std::ranges::min_element(recordings, {}, [&](const auto &recording) {
-        return std::abs((recording.first - GetStartRecordTime()).days());
-    });
-    return ours == recordings.begin() || !(std::prev(ours)->first.GetNCDate() == ours->first.GetNCDate());
+    return m_sourcePath + '/' + QFileInfo(m_sourcePath).fileName();
 }
 
 QString CKestoBaseData::GetManualEventPathFileName() const
 {
-    const QString name = nightFileName();
-    if (name.isEmpty())
+    const std::vector<OpenRecording> &recordings = m_channels->recordings();
+    if (m_sourcePath.isEmpty() || recordings.empty())
         return {};
-    return name + (startsWithNight() ? QString() : GetStartRecordTime().Format("_%H%M%S")) +
-           g_ExtManualEvents;
+    return ScoredNights::pathOf(nightFilesPrefix(), recordings.front().filed.GetNCDate());
+}
+
+std::vector<Scoring> CKestoBaseData::scorings() const
+{
+    ScoredNights scored = m_scored;
+    scored.setEvents(m_events, m_desaturationsDetected);
+    return scored.scorings();
+}
+
+std::optional<AlgoAdvParameters> CKestoBaseData::detection() const
+{
+    const std::vector<Scoring> scorings = m_scored.scorings();
+    const bool isOne = std::ranges::all_of(scorings, [&](const Scoring &scoring) {
+        return scoring.isAnalysed() && scoring.analysis == scorings.front().analysis;
+    });
+    return isOne ? std::optional(scorings.front().parameters()) : std::nullopt;
+}
+
+void CKestoBaseData::setDetection(const AlgoAdvParameters &parameters)
+{
+    m_scored.setAnalysis(parameters);
+    m_desaturationsDetected = false; // those of the analysis are to be stored
 }
 
 bool CKestoBaseData::isScored() const
 {
-    return m_detection || std::ranges::any_of(m_events, &Event::IsManualOrAlgo);
+    const std::vector<Scoring> scorings = this->scorings();
+    return std::ranges::all_of(scorings, [&](const Scoring &scoring) {
+        return !scoring.analysis.isEmpty() &&
+               scoring.analysisOfBreaths() == scorings.front().analysisOfBreaths();
+    });
 }
 
 bool CKestoBaseData::SaveEvtsToDisk()
 {
-    const QString path = GetManualEventPathFileName();
-    if (path.isEmpty() || !HasOxyData())
-        return true;
-    std::vector<Event> events;
-    std::ranges::copy_if(m_events, std::back_inserter(events), isStored);
-    Archive archive = Archive::writing(path);
-    QString header = formatText(QStringLiteral("%s;%d;%s"), storedEventsMark, events.size(),
-                                m_detection ? m_detection->toLines() : QString(notAnalysed));
-    archive &header;
-    for (Event &event : events)
-        event.Serialize(archive);
-
-    if (path == m_damagedEventsFile && !setAside(path, ".bad")) {
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+    ScoredNights scored = m_scored;
+    scored.setEvents(m_events, m_desaturationsDetected);
+    if (!scored.store())
         return false;
-    }
-    m_damagedEventsFile.clear();
-    return CToolsFiles::saveByteArray(path, archive.bytes());
+    m_scored = std::move(scored);
+    return true;
 }
 
 void CKestoBaseData::ReadEvtsFromDisk()
 {
-    const QString path = GetManualEventPathFileName();
-    if (path.isEmpty() || !HasOxyData())
+    if (m_sourcePath.isEmpty() || !HasOxyData() || m_channels->recordings().empty())
         return;
-    sortEvents();
+    m_scored = ScoredNights(nightFilesPrefix(), m_channels->recordings());
+    std::map<CMyOleDateTime, QString> listed;
+    m_oxyIndex->GetDates(listed);
+    for (auto &[night, file] : m_scored.files()) {
+        if (file.isUnread || !file.keptAs.isEmpty())
+            Notifier::current().tell(formatText(
+                file.isUnread ? Txt::AccessToFileIsDenied : Txt::FileIsIncorrect, m_scored.pathOf(night)));
+        for (const auto &[start, sources] : listed) // the times in the file count from the first one
+            if (start.GetNCDate() == night)
+                file.recordings[start];
+    }
+    const QString puid = QFileInfo(m_sourcePath).fileName().chopped(g_PatientFolderSuffix.size());
+    if (const auto recordings =
+            safeChild(m_sourcePath + '/' + puid + g_RecordingsFolderSuffix, m_serialNumber))
+        shareOutOlderEvents(m_scored, *recordings);
+
+    const auto isFoundAnew = [&](const Event &event) {
+        return m_desaturationsDetected && event.IsDesaturation();
+    };
+    std::erase_if(m_events, [&](const Event &event) {
+        return (event.IsManualOrAlgo() || event.IsDesaturation()) && !isFoundAnew(event);
+    });
+    std::vector<Event> events = m_scored.events();
+    std::erase_if(events, isFoundAnew);
+    addEvents(std::move(events));
+    if (m_desaturationsDetected)
+        linkDesaturations();
+    m_modified = true;
+}
+
+bool CKestoBaseData::fetchEvents()
+{
     try {
-        Archive archive = Archive::reading(readWholeFile(path), path);
-        QString header;
-        archive &header;
-        const std::vector<QString> parts = CDM::SplitString(header, ";");
-        if (parts.size() < 2 || parts[0].compare(storedEventsMark, Qt::CaseInsensitive) != 0)
-            throw ArchiveError(ArchiveError::Cause::BadSchema, path);
-        for (int left = parts[1].toInt(); left > 0; --left) {
-            Event event;
-            event.Serialize(archive);
-            takeStoredEvent(event);
-        }
-        takeDetection(parts.size() > 2 ? parts[2] : QString());
-        if (m_desaturationsDetected) // perhaps by another threshold than when the events were stored
-            linkDesaturations();
-        m_modified = true;
-    } catch (const ArchiveError &) {
-        m_damagedEventsFile = path;
-        Notifier::current().tell(formatText(Txt::FileIsIncorrect, path));
+        if (!m_scored.isOutdated())
+            return true;
     } catch (const FileError &error) {
-        if (error.cause == FileError::Cause::Missing)
-            return;
-        m_damagedEventsFile = path;
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, path));
+        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, error.path));
+        return false;
     }
-}
-
-/// Desaturations that have just been found again, and events that are there already, are left out.
-void CKestoBaseData::takeStoredEvent(const Event &event)
-{
-    if (!std::isfinite(event.start) || !std::isfinite(event.duration))
-        return;
-    if (m_desaturationsDetected && event.IsDesaturation() && event.origin == EventOrigin::Pc)
-        return;
-    const auto same = std::ranges::equal_range(m_events, event.start, {}, &Event::start);
-    if (std::ranges::find(same, event) == same.end())
-        m_events.insert(same.end(), event);
-}
-
-/// Older files do not tell: there the patient's last analysis stands for that of each night.
-void CKestoBaseData::takeDetection(const QString &stored)
-{
-    if (!stored.isEmpty()) {
-        if (stored != notAnalysed)
-            m_detection.emplace().setFromLines(stored);
-        return;
-    }
-    AlgoAdvParameters last;
-    if (!last.LoadFromFile(GetAlgoFileName()))
-        return;
-    // It may have been another night's. Where a person alone has scored, nobody else may have looked for
-    // apnoeas and hypopnoeas, and only the signal tells that there are no desaturations.
-    if (std::ranges::any_of(m_events, &Event::IsManualOrAlgo) &&
-        std::ranges::none_of(m_events, &Event::IsAlgo)) {
-        last.setAPNDetector(0);
-        last.setHYPDetector(0);
-    }
-    const ChannelSpec *saturation = channel(ChannelSpec::GetSPOCH_Name());
-    if (saturation && std::ranges::none_of(m_events, &Event::IsDesaturation) &&
-        !findDesaturations(*saturation, last.getDesatValue()).empty())
-        last.setDESATDetector(0);
-    m_detection = last;
+    const std::vector<Scoring> before = m_scored.scorings();
+    ReadEvtsFromDisk();
+    const std::vector<Scoring> now = m_scored.scorings();
+    std::erase_if(m_displaced, [&](const Event &event) { // analysed anew: they are no longer its events
+        const std::size_t recording = recordingAt(event.start);
+        return now[recording].analysis != before[recording].analysis;
+    });
+    returnDisplacedEvents();
+    return true;
 }
 
 void CKestoBaseData::ExportVUREvents() const
 {
-    const QString name = nightFileName();
-    if (name.isEmpty())
+    if (m_sourcePath.isEmpty() || !GetStartRecordTime().isSet())
         return;
     QString table = text(Txt::EventTableHeader);
     for (Event event : m_events) {
@@ -348,7 +400,8 @@ void CKestoBaseData::ExportVUREvents() const
                             event.DesatToString());
     }
     QStringEncoder encode(QStringEncoder::Utf16LE, QStringEncoder::Flag::WriteBom);
-    if (!CToolsFiles::saveByteArray(name + exportSuffix, encode(table)))
+    const QString night = GetStartRecordTime().GetNCDate().Format("_%Y%m%d");
+    if (!CToolsFiles::saveByteArray(nightFilesPrefix() + night + exportSuffix, encode(table)))
         return;
     Notifier::current().confirm(text(Txt::OperationDone));
     Notifier::current().open(m_sourcePath);

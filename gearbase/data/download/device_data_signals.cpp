@@ -235,7 +235,7 @@ bool CKestoBaseData::DESatDetector(bool force, int threshold)
 
     const EventOrigin origin = NoCORDIXData() ? EventOrigin::Pc : EventOrigin::Algorithm;
     removeEvents([&](const Event &event) { return event.IsDesaturation() && event.origin == origin; });
-    m_desaturationsDetected = true;
+    m_desaturationsDetected = NoCORDIXData();
     std::vector<Event> events = findDesaturations(*saturation, threshold);
     for (Event &event : events) {
         event.origin = origin;

@@ -169,7 +169,7 @@ void CKestoOxyReportSrcCalculator::EventAnalysis()
     const auto isExcluded = [&](const Event &event) {
         std::uint32_t first = 0, last = 0;
         event.GetStartEndPoint(rate, first, last);
-        if (first >= excluded.size()) // scored in a later recording of the night, which has the same file
+        if (first >= excluded.size()) // a mark behind the end of its recording
             return true;
         const std::size_t end = std::clamp<std::size_t>(last, first + 1, excluded.size());
         return std::all_of(excluded.begin() + first, excluded.begin() + static_cast<std::ptrdiff_t>(end),

@@ -248,6 +248,7 @@ bool CChannelSpecManager::CreateChannels(const QString &serialNumber, const CSLD
     dropTwinZones();
     addMissingCommands();
     sortChannels();
+    findMissingChannels();
     m_built = true;
     m_error.SetType(CError::EErrorType::NoError);
     return true;
@@ -294,6 +295,10 @@ bool CChannelSpecManager::placeRecordings(Recordings &recordings)
         if (wholeSeconds(recording.gap) > 0)
             AddIZ(m_end - m_start, recording.gap, InvalidZone::Gap);
         m_end = recording.start + recording.duration();
+        m_recordings.push_back({recording.filed,
+                                static_cast<int>(wholeSeconds(recording.offset)),
+                                static_cast<int>(wholeSeconds(recording.duration())),
+                                {}});
     }
     m_duration = static_cast<int>(wholeSeconds(m_end - m_start));
     return true;
@@ -422,4 +427,19 @@ void CChannelSpecManager::sortChannels()
     for (const auto &[key, shape] : ChannelSpec::DefaultChannelMap())
         if (const auto found = places.find(shape.GetName()); found != places.end())
             AddChannel(std::move(loaded[static_cast<std::size_t>(found->second)]));
+}
+
+void CChannelSpecManager::findMissingChannels()
+{
+    for (OpenRecording &recording : m_recordings)
+        for (std::uint8_t place = 0; const ChannelSpec &channel : m_channels) {
+            const auto first =
+                static_cast<std::size_t>(recording.start) * static_cast<std::size_t>(channel.rate());
+            const auto isHere = [=](const auto &absence) { return absence.first == first; };
+            // Without the command channel a recording gets one of its own.
+            if (channel.GetName() != ChannelSpec::GetCommandCH_Name() &&
+                std::ranges::any_of(channel.absences, isHere))
+                recording.missing.push_back(place);
+            ++place;
+        }
 }

@@ -4,6 +4,7 @@
 #include "common/foundation/therapy/respiratory_event.h"
 #include "common/foundation/values/date_time.h"
 #include "gearbase/data/recording/channel.h"
+#include "gearbase/data/recording/open_recording.h"
 
 #include <QString>
 
@@ -68,6 +69,8 @@ public:
     CMyOleDateTime GetDtStart() const { return m_start; }
     CMyOleDateTime GetDtEnd() const { return m_end; }
     int GetDuration() const { return m_duration; } ///< seconds
+    /// What CreateChannels() has loaded, one behind the other.
+    const std::vector<OpenRecording> &recordings() const { return m_recordings; }
     const CError &GetError() const { return m_error; }
     bool IsBuilt() const { return m_built; }
     bool HasOximeter() const { return m_hasOximeter; }
@@ -98,11 +101,13 @@ private:
     void dropTwinZones();
     void addMissingCommands();
     void sortChannels();
+    void findMissingChannels();
 
     bool m_built = false;
     Channels m_channels;
     std::map<QString, int> m_indexByCode;
     std::vector<Event> m_zones;
+    std::vector<OpenRecording> m_recordings;
     CMyOleDateTime m_start, m_end;
     int m_duration = 0;
     CError m_error;

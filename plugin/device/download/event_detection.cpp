@@ -12,15 +12,6 @@
 namespace
 {
 
-/// Whether obstructive or central is to be decided anew for this event. The list holds the events of the
-/// whole night, but a later recording of it may not be open: without its signals its events keep what they
-/// were.
-bool isToClassify(const CKestoBaseData &data, const Event &event, EventClass eventClass)
-{
-    return event.IsAlgo() && event.eventClass == eventClass &&
-           event.start < static_cast<float>(data.GetRecordDuration());
-}
-
 /// Whether the belt recorded anything while the event lasted.
 bool isRecorded(const ChannelSpec &belt, const Event &event)
 {
@@ -98,6 +89,7 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
     }
     BreathCycleOnFlow(parameters);
     THO_ABDDetector(parameters);
+    std::vector<Event> marks = takeMarks(); // one of them may go: what lies under it has been found, too
     if (parameters.getAPNDetector() != 0) {
         FlowAPNDetector(parameters);
         FilterEventOverLap();
@@ -112,9 +104,10 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
         DESatDetector(true, parameters.getDesatValue());
         FilterEventOverLap();
     }
+    addMarks(std::move(marks));
     DoEvtConnectionWithDesat(parameters);
     SortEventOnPosition();
-    m_detection = parameters;
+    setDetection(parameters);
     SetModifiedFlag(true);
     return SaveEvtsToDisk();
 }
@@ -239,7 +232,7 @@ void CKestoAutoData::ClassifyAPNvsTHO_ABD()
                       *abdomen = channel(ChannelSpec::GetABDCH_Name());
     std::size_t nextThorax = 0, nextAbdomen = 0;
     for (Event &event : m_events) {
-        if (!isToClassify(*this, event, EventClass::Apnoea))
+        if (!event.IsAlgo() || event.eventClass != EventClass::Apnoea)
             continue;
         event.subClass = EventSubClass::None;
         if (thorax && abdomen && (isRecorded(*thorax, event) || isRecorded(*abdomen, event))) {
@@ -313,7 +306,7 @@ void CKestoAutoData::ClassifyHYPvsRFL_LID_THO_ABD()
     if (NoCORDIXData())
         return;
     for (auto event = m_events.begin(); event != m_events.end(); ++event) {
-        if (!isToClassify(*this, *event, EventClass::Hypopnoea))
+        if (!event->IsAlgo() || event->eventClass != EventClass::Hypopnoea)
             continue;
         const auto end =
             std::ranges::upper_bound(event, m_events.end(), event->GetEventEnd(), {}, &Event::start);

@@ -58,21 +58,27 @@ std::optional<int> meanOver(const ChannelSpec *channel, float start, float durat
     return count > 0 ? std::optional(static_cast<int>(sum / count)) : std::nullopt;
 }
 
-/// Whether a person has scored apnoeas or hypopnoeas, or an analysis that had all breaths has looked for
-/// them.
+/// Whether a person has scored the apnoeas and hypopnoeas of all that is open, or one analysis that had all
+/// breaths has looked for them.
 bool isBreathingScored(const CKestoAutoData &recording)
 {
-    const auto hasEventsOf = [&](EventOrigin origin) {
-        return std::ranges::any_of(recording.GetAllEvents(), [=](const Event &event) {
-            return event.origin == origin &&
-                   (event.eventClass == EventClass::Apnoea || event.eventClass == EventClass::Hypopnoea);
-        });
+    const std::vector<Scoring> scorings = recording.scorings();
+    const auto isByHand = [](const Scoring &scoring) {
+        return scoring.hasBreathsOf(EventOrigin::Manual) ||
+               (scoring.analysis == Scoring::byHand && scoring.events.empty()); // he has found none there
     };
-    const std::optional<AlgoAdvParameters> &detection = recording.detection();
+    const auto hasBreathsOf = [](EventOrigin origin) {
+        return [=](const Scoring &scoring) { return scoring.hasBreathsOf(origin); };
+    };
+    const std::optional<AlgoAdvParameters> detection = recording.detection();
     const bool wasSought =
         detection && (detection->getAPNDetector() != 0 || detection->getHYPDetector() != 0);
-    return hasEventsOf(EventOrigin::Manual) ||
-           ((wasSought || hasEventsOf(EventOrigin::Algorithm)) && !recording.lostBreaths());
+    if (!recording.isScored())
+        return false;
+    return (std::ranges::all_of(scorings, isByHand) &&
+            std::ranges::any_of(scorings, hasBreathsOf(EventOrigin::Manual))) ||
+           ((wasSought || std::ranges::all_of(scorings, hasBreathsOf(EventOrigin::Algorithm))) &&
+            !recording.lostBreaths());
 }
 
 QString indexText(int count, Figure coefficient, bool withUnit)

@@ -1,5 +1,6 @@
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
+#include "tests/support/failing_reads.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/recorded_patient.h"
 #include "tests/support/recording_notifier.h"
@@ -237,6 +238,26 @@ TEST_F(Recordings, ScoringThatCannotBeStoredIsToldAndNotShown)
     restart();
     open(secondNight);
     EXPECT_EQ(data->GetAllEvents().size(), before.size() - 1) << "the file has gone, not what was scored";
+}
+
+TEST_F(Recordings, AFileOfEventsThatCannotBeReadIsNeverWritten)
+{
+    open(secondNight);
+    const auto mark = [&](float start) {
+        analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, start, 15);
+        return std::ranges::count(data->GetAllEvents(), EventOrigin::Manual, &Event::origin);
+    };
+    EXPECT_EQ(mark(50), 1);
+    {
+        const FailingReads locked(data->GetManualEventPathFileName(), 0);
+        EXPECT_EQ(mark(400), 1);
+        EXPECT_EQ(told->messages().size(), 1U);
+        restart();
+        open(secondNight);
+        EXPECT_EQ(mark(400), 0);
+        EXPECT_EQ(told->messages().size(), 3U);
+    }
+    EXPECT_EQ(mark(800), 2) << "with the one that could not be read";
 }
 
 TEST_F(Recordings, TwoComputersScoreOneNightAndKeepEachOthersEvents)

@@ -184,13 +184,15 @@ TEST_F(ScoredNight, AnEventOverAnAutomaticOneTakesItsPlace)
     EXPECT_TRUE(std::ranges::none_of(events, &Event::IsAlgo));
 }
 
-TEST_F(ScoredNight, PeriodsOfOneNightHaveTheirOwnFiles)
+TEST_F(ScoredNight, PeriodsOfOneNightShareItsFileButNoEvents)
 {
     open(false, true)->AddandSaveEvent(apnoea);
-    EXPECT_TRUE(QFile::exists(path + "/P1_KV_20240305_010000.evts"));
     EXPECT_EQ(open(true, false)->GetAllEvents().size(), 1u);
     EXPECT_EQ(open(false, true)->GetAllEvents().size(), 2u);
-    EXPECT_EQ(open(true, true)->GetManualEventPathFileName(), path + "/P1_KV_20240305.evts");
+    const auto both = open(true, true);
+    EXPECT_EQ(both->GetManualEventPathFileName(), path + "/P1_KV_20240305.evts");
+    ASSERT_EQ(both->GetAllEvents().size(), 3u);
+    EXPECT_EQ(both->GetAllEvents()[1].start, 9030) << "behind two and a half hours";
 }
 
 TEST_F(ScoredNight, DamagedFileIsKept)
@@ -218,23 +220,25 @@ TEST_F(ScoredNight, DamagedFileIsKept)
     EXPECT_EQ(readWholeFile(file + ".bad2"), foreign.bytes());
 }
 
-TEST_F(ScoredNight, AnOlderFileGoesByThePatientsLastAnalysis)
+TEST_F(ScoredNight, AnOlderFileGoesByItsDesaturationsAndNotByThePatientsLastAnalysis)
 {
     AlgoAdvParameters last;
     last.setDesatValue(5);
     ASSERT_TRUE(last.SaveInFile(path + "/P1_KV.alg"));
     for (const EventOrigin origin : {EventOrigin::Algorithm, manual}) {
         Archive older = Archive::writing(path + "/P1_KV_20240305.evts");
-        QString header = "MANU_ALGO;1;";
-        Event event = scoredEvent(EventClass::Asynchrony, origin, 30, 15);
+        QString header = "MANU_ALGO;2;";
+        Event event = scoredEvent(EventClass::Asynchrony, origin, 30, 15),
+              fall = scoredEvent(EventClass::Desaturation, pc, 39, 30);
         older &header;
         event.Serialize(older);
+        fall.Serialize(older);
         writeWholeFile(path + "/P1_KV_20240305.evts", older.bytes());
         const auto recording = open(true, false);
-        ASSERT_TRUE(recording->detection());
-        EXPECT_EQ(recording->detection()->getDesatValue(), 5);
-        EXPECT_EQ(recording->detection()->getAPNDetector() != 0, origin != manual);
         EXPECT_EQ(recording->GetAllEvents().size(), 2U);
+        EXPECT_TRUE(recording->isScored());
+        ASSERT_EQ(recording->detection().has_value(), origin != manual);
+        EXPECT_EQ(recording->detection().value_or(AlgoAdvParameters()).getDesatValue(), 3);
     }
 }
 

@@ -128,5 +128,6 @@ private:
         add(4, Class::Hypopnoea, None, manual, 1000, 10);         // left, 10 cmH2O
         add(1, Class::Asynchrony, None, manual, 100, 70);         // 6 l/min
         add(2, Class::Asynchrony, None, manual, 1490, 20);        // 42 l/min once it is there
+        data->setDetection({});
     }
 };

@@ -184,8 +184,7 @@ Not Q APN|||||||6.0||||||||||
 Not Q HYP|||||||8.0||||||||||)");
 
     night.data->GetChannelMgr().GetChannel("PRE")->GetDataSignal().assign(12000, 50);
-    night.data->m_events.clear();
-    night.data->SetModifiedFlag(true);
+    night.data->restoreEvents(CKestoBaseData::ScoredEvents()); // as if nobody had scored it
     night.update();
     EXPECT_NE(
         report.rows("Synthesis").find("AHI total|--|on back AHI|--\nOBS AHI|--|CNT AHI|--\nODI (3%)|--|"),

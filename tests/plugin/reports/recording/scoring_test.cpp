@@ -91,11 +91,11 @@ TEST(Scoring, AnEventByHandTakesThePlaceOfOtherReadingsOfTheSameBreaths)
 {
     struct Case {
         EventClass drawn; ///< over three of the four apnoeas, in 31 analysed minutes
-        const char *with, *removed;
+        const char *index;
     };
-    const Case cases[] = {{EventClass::Apnoea, "3.9 evts/h (2)", "1.9 evts/h (1)"},
-                          {EventClass::Hypopnoea, "3.9 evts/h (2)", "1.9 evts/h (1)"},
-                          {EventClass::Asynchrony, "7.7 evts/h (4)", "7.7 evts/h (4)"}};
+    const Case cases[] = {{EventClass::Apnoea, "3.9 evts/h (2)"},
+                          {EventClass::Hypopnoea, "3.9 evts/h (2)"},
+                          {EventClass::Asynchrony, "7.7 evts/h (4)"}};
     ScoredNight night(DeviceType::Bilevel2720);
     ASSERT_TRUE(night.analyse());
     const std::string before = night.report();
@@ -103,11 +103,47 @@ TEST(Scoring, AnEventByHandTakesThePlaceOfOtherReadingsOfTheSameBreaths)
     for (const Case &c : cases) {
         SCOPED_TRACE(static_cast<int>(c.drawn));
         night.analysis->addEvent(c.drawn, EventSubClass::None, night.data->GetChannelIndex("FLW"), 190, 600);
-        EXPECT_EQ(night.index(), c.with);
+        EXPECT_EQ(night.index(), c.index);
         EXPECT_EQ(night.report() == before, c.drawn == EventClass::Asynchrony);
         night.removeMark();
-        EXPECT_EQ(night.index(), c.removed);
-        EXPECT_TRUE(night.analyse());
+        EXPECT_EQ(night.report(), before);
+    }
+}
+
+TEST(Scoring, WhatLayUnderMarksComesBackInWhateverOrderTheyGo)
+{
+    ScoredNight night(DeviceType::Auto2700);
+    ASSERT_TRUE(night.analyse());
+    const std::string before = night.report();
+    const auto mark = [&](float start) {
+        return
+            [&, start] { night.analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, start, 250); };
+    };
+    const auto remove = [&](float start) {
+        return [&, start] {
+            const std::vector<Event> events = night.data->GetAllEvents();
+            night.analysis->removeEvent(*std::ranges::find(events, start, &Event::start));
+        };
+    };
+    const auto analyse = [&] { EXPECT_TRUE(night.analyse()); };
+    const auto scoreElsewhere = [&] { // the other one sees the marks, and not what lies under them
+        const auto here = std::tuple(night.patient, night.data, night.analysis);
+        night.restart();
+        EXPECT_FALSE(night.analysis->load());
+        night.mark(EventClass::Apnoea, 50);
+        night.removeMark();
+        std::tie(night.patient, night.data, night.analysis) = here;
+    };
+    const std::vector<std::function<void()>> lives[] = {
+        {mark(190), mark(380), remove(190), remove(380)}, // both over the second apnoea
+        {mark(190), mark(380), remove(380), remove(190)},
+        {mark(190), analyse, remove(190)},
+        {mark(190), analyse, mark(380), remove(190), analyse, remove(380)},
+        {mark(190), scoreElsewhere, mark(380), remove(380), remove(190)}};
+    for (std::size_t life = 0; life < std::size(lives); ++life) {
+        SCOPED_TRACE(life);
+        for (const std::function<void()> &step : lives[life])
+            step();
         EXPECT_EQ(night.report(), before);
     }
 }

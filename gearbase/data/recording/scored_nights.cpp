@@ -1,0 +1,377 @@
+#include "gearbase/data/recording/scored_nights.h"
+
+#include "common/foundation/files/pending_file.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/texts/file_messages.h"
+#include "common/foundation/texts/notifier.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+#include <memory>
+#include <ranges>
+
+namespace
+{
+
+constexpr QLatin1StringView fileMark("MANU_ALGO");
+constexpr auto startPattern = "%Y%m%d%H%M%S";
+constexpr int partsOfOlderHeader = 3, partsOfRecording = 3;
+
+/// Over a day, single precision keeps hundredths of a second and no more.
+Event toHundredths(Event event)
+{
+    event.start = std::round(event.start * 100) / 100;
+    return event;
+}
+
+double secondsBetween(const CMyOleDateTime &from, const CMyOleDateTime &to)
+{
+    return std::round((to - from).days() * 86400);
+}
+
+ArchiveError damageIn(const Archive &archive)
+{
+    return {ArchiveError::Cause::BadSchema, archive.fileName()};
+}
+
+int countFrom(const QString &text, const Archive &archive)
+{
+    bool isNumber = false;
+    const int count = text.toInt(&isNumber);
+    if (!isNumber || count < 0)
+        throw damageIn(archive);
+    return count;
+}
+
+/// Adds so many events of the archive, which must not lie before `start`. False when one is none.
+bool readEvents(Archive &archive, int count, double start, std::vector<Event> &events)
+{
+    bool isSound = true;
+    for (; count > 0; --count) {
+        Event event;
+        event.Serialize(archive);
+        if (event.start < start) // a wrong count gives a recording the events of another
+            throw damageIn(archive);
+        if (std::isfinite(event.start) && std::isfinite(event.duration))
+            events.push_back(toHundredths(moved(event, -start)));
+        else
+            isSound = false;
+    }
+    return isSound;
+}
+
+FileError unread(const QString &path)
+{
+    return {path, FileError::Cause::Denied, "its events would be lost"};
+}
+
+CMyOleDateTime startFrom(const QString &text)
+{
+    constexpr qsizetype dateLength = 8;
+    CMyOleDateTime start;
+    CDateTimeTools::StringToDateTime(text.left(dateLength), text.mid(dateLength), start);
+    return start;
+}
+
+/// The header names the number of events; then the analysis, the start and the number of events of each
+/// recording; and how many have none. What follows are copies. Earlier versions read the first number and
+/// that many events.
+void readParts(Archive &archive, EventFile &file)
+{
+    QString header;
+    archive &header;
+    const QStringList parts = header.split(';');
+    if (parts.size() < 2 || parts[0].compare(fileMark, Qt::CaseInsensitive) != 0)
+        throw damageIn(archive);
+    int left = countFrom(parts[1], archive);
+    bool isSound = true;
+    const auto read = [&](int count, double start, std::vector<Event> &events) {
+        left -= count;
+        isSound = readEvents(archive, count, start, events) && isSound;
+    };
+    if (parts.size() <= partsOfOlderHeader) {
+        file.older.analysis = parts.value(2);
+        read(left, 0, file.older.events);
+    } else {
+        for (qsizetype i = 2; i + 1 < parts.size(); i += partsOfRecording) {
+            const CMyOleDateTime start = startFrom(parts[i + 1]);
+            if (!start.isSet() || i + partsOfRecording >= parts.size())
+                throw damageIn(archive);
+            if (!file.olderStart.isSet())
+                file.olderStart = start;
+            Scoring &scoring = file.recordings[start];
+            read(countFrom(parts[i + 2], archive), secondsBetween(file.olderStart, start), scoring.events);
+            scoring.analysis = parts[i]; // all of it is there
+        }
+        read(countFrom(parts.back(), archive), 0, file.older.events);
+        const CMyOleDateTime end = file.olderStart.GetNCDate() + CMyOleDateTimeSpan(1, 12, 0, 0);
+        isSound = isSound && left >= 0;
+        read(left, secondsBetween(file.olderStart, end), file.copies[end]);
+    }
+    if (!isSound)
+        throw damageIn(archive);
+}
+
+/// Behind days of other recordings a time is less exact: an event that was there before keeps its own.
+Event ownEvent(const Event &event, const OpenRecording &recording, const std::vector<Event> &before)
+{
+    Event own = toHundredths(moved(event, -recording.start));
+    own.displayChannel -= static_cast<std::uint8_t>(std::ranges::count_if(
+        recording.missing, [&](std::uint8_t place) { return place < event.displayChannel; }));
+    const auto shownStart = [&](const Event &known) { return moved(known, recording.start).start; };
+    const auto known = std::ranges::lower_bound(before, event.start, {}, shownStart);
+    if (known != before.end() && shownStart(*known) == event.start)
+        own.start = known->start;
+    return own;
+}
+
+} // namespace
+
+Event moved(Event event, double seconds)
+{
+    event.start = static_cast<float>(event.start + seconds);
+    if (event.IsDesaturation())
+        event.value = static_cast<float>(event.value + seconds);
+    return event;
+}
+
+AlgoAdvParameters Scoring::parameters() const
+{
+    AlgoAdvParameters parameters;
+    if (isAnalysed())
+        parameters.setFromLines(analysis);
+    return parameters;
+}
+
+bool Scoring::hasBreathsOf(EventOrigin origin) const
+{
+    return std::ranges::any_of(events, [=](const Event &event) {
+        return event.origin == origin &&
+               (event.eventClass == EventClass::Apnoea || event.eventClass == EventClass::Hypopnoea);
+    });
+}
+
+QString Scoring::analysisOfBreaths() const
+{
+    const AlgoAdvParameters sought = parameters();
+    return sought.getAPNDetector() == 0 && sought.getHYPDetector() == 0 ? QString(byHand) : analysis;
+}
+
+EventFile EventFile::read(const QString &path)
+{
+    EventFile file;
+    try {
+        file.stored = readWholeFile(path);
+        Archive archive = Archive::reading(*file.stored, path);
+        readParts(archive, file);
+    } catch (const ArchiveError &error) {
+        file.keptAs = ScoredNights::damaged;
+        file.isChanged = true;
+        if (error.cause != ArchiveError::Cause::EndOfFile) // the counts may be wrong
+            for (auto &[start, scoring] : file.recordings)
+                scoring.analysis.clear();
+    } catch (const FileError &error) {
+        file.isUnread = error.cause != FileError::Cause::Missing;
+    }
+    return file;
+}
+
+QByteArray EventFile::bytes() const
+{
+    std::vector<Event> events;
+    const CMyOleDateTime start = recordings.begin()->first;
+    const auto append = [&](const std::vector<Event> &own, const CMyOleDateTime &ownStart) {
+        for (const Event &event : own)
+            events.push_back(moved(event, secondsBetween(start, ownStart)));
+        return ';' + QString::number(own.size());
+    };
+    QString parts;
+    for (const auto &[filed, scoring] : recordings)
+        parts += ';' + scoring.analysis + ';' + filed.Format(startPattern) + append(scoring.events, filed);
+    parts += append(older.events, olderStart.isSet() ? olderStart : start);
+    for (const auto &[from, copied] : copies)
+        append(copied, from);
+
+    Archive archive = Archive::writing({});
+    QString header = fileMark + ';' + QString::number(events.size()) + parts;
+    archive &header;
+    for (Event &event : events)
+        event.Serialize(archive);
+    return archive.bytes();
+}
+
+ScoredNights::ScoredNights(QString prefix, std::vector<OpenRecording> open)
+    : m_prefix(std::move(prefix)), m_open(std::move(open))
+{
+    for (const OpenRecording &recording : m_open) {
+        const CMyOleDateTime night = recording.filed.GetNCDate();
+        if (!m_prefix.isEmpty() && !m_files.contains(night))
+            m_files[night] = EventFile::read(pathOf(night));
+        scoringOf(recording);
+    }
+}
+
+QString ScoredNights::pathOf(const QString &prefix, const CMyOleDateTime &night)
+{
+    return prefix + night.Format("_%Y%m%d") + g_ExtManualEvents;
+}
+
+Scoring &ScoredNights::scoringOf(const OpenRecording &recording)
+{
+    return m_files[recording.filed.GetNCDate()].recordings[recording.filed];
+}
+
+std::vector<Scoring> ScoredNights::scorings() const
+{
+    std::vector<Scoring> scorings;
+    for (const OpenRecording &recording : m_open)
+        scorings.push_back(m_files.at(recording.filed.GetNCDate()).recordings.at(recording.filed));
+    return scorings;
+}
+
+std::vector<Event> ScoredNights::events() const
+{
+    std::vector<Event> events;
+    for (std::size_t i = 0; const Scoring &scoring : scorings()) {
+        const OpenRecording &recording = m_open[i++];
+        for (const Event &own : scoring.events) {
+            Event &event = events.emplace_back(moved(own, recording.start));
+            for (const std::uint8_t place : recording.missing)
+                event.displayChannel += place <= event.displayChannel;
+        }
+    }
+    return events;
+}
+
+void ScoredNights::setEvents(const std::vector<Event> &events, bool keepFound)
+{
+    auto next = events.begin();
+    for (std::size_t i = 0; i < m_open.size(); ++i) {
+        Scoring &scoring = scoringOf(m_open[i]);
+        const std::vector<Event> &before = scoring.events;
+        std::vector<Event> now;
+        const bool keepsFound = keepFound && scoring.isAnalysed();
+        const auto isHere = [&](const Event &event) {
+            return i + 1 == m_open.size() || event.start < static_cast<float>(m_open[i + 1].start);
+        };
+        for (; next != events.end() && isHere(*next); ++next)
+            if (next->IsDesaturation() ? !keepsFound : next->IsManualOrAlgo())
+                now.push_back(ownEvent(*next, m_open[i], before));
+        if (keepsFound)
+            std::ranges::copy_if(before, std::back_inserter(now), &Event::IsDesaturation);
+        std::ranges::stable_sort(now, {}, &Event::start);
+
+        QString analysis = scoring.analysis;
+        if (!scoring.isAnalysed() && std::ranges::none_of(now, &Event::IsManualOrAlgo)) {
+            now.clear();         // the desaturations belong to nobody's scoring
+            if (!before.empty()) // all has been taken back
+                analysis.clear();
+        } else if (!scoring.isAnalysed() && !scoring.isIncomplete()) {
+            analysis = Scoring::byHand;
+        }
+        m_files[m_open[i].filed.GetNCDate()].isChanged |= analysis != scoring.analysis || now != before;
+        scoring = {analysis, now};
+    }
+}
+
+void ScoredNights::setByHand(const OpenRecording &marked)
+{
+    for (const OpenRecording &recording : m_open)
+        if (Scoring &scoring = scoringOf(recording);
+            recording.filed.GetNCDate() == marked.filed.GetNCDate() && scoring == Scoring()) {
+            scoring.analysis = Scoring::byHand;
+            m_files[recording.filed.GetNCDate()].isChanged = true;
+        }
+}
+
+void ScoredNights::setAnalysis(const AlgoAdvParameters &parameters)
+{
+    for (const OpenRecording &recording : m_open) {
+        Scoring &scoring = scoringOf(recording);
+        const AlgoAdvParameters before = scoring.isAnalysed() ? scoring.parameters() : parameters;
+        AlgoAdvParameters found = parameters;
+        if (parameters.getAPNDetector() == 0 && before.getAPNDetector() != 0) {
+            found.setAPNDetector(before.getAPNDetector());
+            found.setAPNMinDuration(before.getAPNMinDuration());
+        }
+        if (parameters.getHYPDetector() == 0 && before.getHYPDetector() != 0) {
+            found.setHYPDetector(before.getHYPDetector());
+            found.setHYPDecreaseAmp(before.getHYPDecreaseAmp());
+            found.setHYPMinDuration(before.getHYPMinDuration());
+        }
+        scoring.analysis = found.toLines();
+        m_files[recording.filed.GetNCDate()].isChanged = true;
+    }
+}
+
+bool ScoredNights::isOutdated()
+{
+    bool isOutdated = false;
+    for (auto &[night, file] : m_files) {
+        if (m_prefix.isEmpty())
+            break;
+        const EventFile now = EventFile::read(pathOf(night));
+        if (now.isUnread)
+            throw unread(pathOf(night));
+        isOutdated |= file.isUnread || (now.stored && now.stored != file.stored);
+        file.isChanged |= file.stored && !now.stored; // its events are here alone
+    }
+    return isOutdated;
+}
+
+/// Earlier versions look in the file of the first open night for what all of them have.
+void ScoredNights::copyLaterNights()
+{
+    const CMyOleDateTime night = m_open.front().filed.GetNCDate();
+    if (m_open.back().filed.GetNCDate() == night)
+        return;
+    EventFile &first = m_files[night];
+    first.copies.clear();
+    for (const OpenRecording &recording : m_open)
+        if (!(recording.filed.GetNCDate() == night))
+            first.copies[recording.filed] = scoringOf(recording).events;
+    first.isChanged = true;
+}
+
+bool ScoredNights::store()
+{
+    struct Change {
+        EventFile *file;
+        QString path;
+        QByteArray bytes;
+        std::unique_ptr<PendingFile> pending;
+    };
+    if (m_prefix.isEmpty())
+        return true;
+    const bool isAnyChanged =
+        std::ranges::any_of(m_files, [](const auto &file) { return file.second.isChanged; });
+    if (isAnyChanged)
+        copyLaterNights();
+    std::vector<Change> changes;
+    try {
+        // The last night first: an event that goes to another one is rather in both than in none.
+        for (auto &[night, file] : m_files | std::views::reverse) {
+            const QString path = pathOf(night);
+            if (file.isUnread)
+                throw unread(path);
+            if (!file.isChanged && !(file.isMoving && isAnyChanged))
+                continue;
+            const QByteArray bytes = file.bytes();
+            changes.push_back({&file, path, bytes, std::make_unique<PendingFile>(path, bytes)});
+        }
+        for (auto &[file, path, bytes, pending] : changes) {
+            if (!file->keptAs.isEmpty() && file->stored && !copyAside(path, file->keptAs))
+                throw unread(path);
+            pending->commit();
+            file->stored = bytes;
+            file->keptAs.clear();
+            file->isChanged = file->isMoving = false;
+        }
+    } catch (const FileError &error) {
+        Notifier::current().tell(notWritten(error));
+        return false;
+    }
+    return true;
+}

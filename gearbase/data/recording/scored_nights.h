@@ -1,0 +1,97 @@
+#pragma once
+
+#include "common/foundation/therapy/detection_parameters.h"
+#include "common/foundation/therapy/respiratory_event.h"
+#include "gearbase/data/recording/open_recording.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <map>
+#include <optional>
+#include <vector>
+
+/// The same event by another clock. A desaturation also names the moment from which the saturation fell.
+Event moved(Event event, double seconds);
+
+/// What was scored in one recording.
+struct Scoring {
+    static constexpr QLatin1StringView byHand{"NONE"};
+
+    QString analysis; ///< its parameters, or byHand; empty while nobody has looked, and when a part is lost
+    std::vector<Event> events; ///< in seconds from the start of the recording, in order
+
+    bool isAnalysed() const { return !analysis.isEmpty() && analysis != byHand; }
+    /// The usual ones without an automatic analysis.
+    AlgoAdvParameters parameters() const;
+    /// As `analysis`. One that has sought desaturations alone left the breaths to a person.
+    QString analysisOfBreaths() const;
+    /// Apnoeas or hypopnoeas.
+    bool hasBreathsOf(EventOrigin origin) const;
+    /// Events that nobody vouches for any more, since others have been lost with a part of their file.
+    bool isIncomplete() const { return analysis.isEmpty() && !events.empty(); }
+    bool operator==(const Scoring &other) const = default;
+};
+
+/// The file with the events of one night.
+struct EventFile {
+    /// By the times under which the recordings are listed.
+    std::map<CMyOleDateTime, Scoring> recordings;
+    /// From files of earlier versions: events that no recording has yet, in seconds from `olderStart`, or
+    /// from an unknown moment while that is not set.
+    Scoring older;
+    CMyOleDateTime olderStart;
+    /// Of later nights, by the moment from which they count: earlier versions look for them here.
+    std::map<CMyOleDateTime, std::vector<Event>> copies;
+
+    std::optional<QByteArray> stored; ///< as it was last read or written; none while there is no such file
+    bool isUnread = false;            ///< there, but it could not be read
+    QString keptAs;                   ///< a file not wholly understood stays with this added to its name
+    bool isChanged = false;           ///< since it was read
+    bool isMoving = false; ///< some events come from or go to another night: both are stored together
+
+    static EventFile read(const QString &path);
+    QByteArray bytes() const;
+};
+
+/// The scored events in a patient's folder, in one file for each night and there by recordings: so every
+/// choice of recordings finds its own, whatever was open when somebody scored them.
+class ScoredNights
+{
+public:
+    static constexpr QLatin1StringView damaged{".bad"}, ambiguous{".old"};
+
+    /// `prefix` is how the files begin; without it nothing is read or stored.
+    explicit ScoredNights(QString prefix = {}, std::vector<OpenRecording> open = {OpenRecording()});
+
+    static QString pathOf(const QString &prefix, const CMyOleDateTime &night);
+    QString pathOf(const CMyOleDateTime &night) const { return pathOf(m_prefix, night); }
+    std::map<CMyOleDateTime, EventFile> &files() { return m_files; } ///< by nights
+    const std::vector<OpenRecording> &open() const { return m_open; }
+
+    /// Those of the open recordings, in seconds from the start of the first one.
+    std::vector<Event> events() const;
+    /// What each open recording has.
+    std::vector<Scoring> scorings() const;
+    /// The open recordings take what is to be stored of these events, which are in order. With `keepFound`
+    /// the desaturations that an analysis has found stay as they are.
+    void setEvents(const std::vector<Event> &events, bool keepFound);
+    /// Who marks breaths in a recording has looked at all of its night that is open.
+    void setByHand(const OpenRecording &marked);
+    /// All that is open has been analysed. What was not looked for this time stays that of the time before.
+    void setAnalysis(const AlgoAdvParameters &parameters);
+
+    /// Whether somebody else has stored one of the files since it was read here. Throws FileError when one
+    /// cannot be read.
+    bool isOutdated();
+    /// False when a file could not be written; the user has been told.
+    bool store();
+
+private:
+    Scoring &scoringOf(const OpenRecording &recording);
+    void copyLaterNights();
+
+    QString m_prefix;
+    std::vector<OpenRecording> m_open;
+    std::map<CMyOleDateTime, EventFile> m_files;
+};

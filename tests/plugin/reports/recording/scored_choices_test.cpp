@@ -1,0 +1,175 @@
+#include "gearbase/analysis/recording/recording_base_groups.h"
+#include "tests/plugin/reports/recording/scored_patient.h"
+
+#include <gtest/gtest.h>
+
+TEST(ScoredChoices, ThreeNightsTogetherHaveTheIndexOfTheirEvents)
+{
+    ScoredPatient patient({polygraphy(morning, 2), polygraphy(later(2, 0), 9), polygraphy(later(26, 0), 5)});
+    const char *alone[] = {"6.0 evts/h (2)", "27.0 evts/h (9)", "15.0 evts/h (5)"};
+    for (std::size_t night = 0; night < 3; ++night) {
+        ASSERT_TRUE(patient.open({night}) && patient.analyse());
+        EXPECT_EQ(patient.index(), alone[night]);
+        ASSERT_TRUE(patient.open({0, 1}));
+        EXPECT_EQ(patient.index(), night == 0 ? "--" : "16.5 evts/h (11)");
+    }
+    ASSERT_TRUE(patient.open({0, 1, 2}));
+    EXPECT_EQ(patient.index(), "16.0 evts/h (16)");
+}
+
+TEST(ScoredChoices, RecordingsOfOneNightNeedTheSameAnalysis)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
+    const auto expect = [&](const Choice &choice, const char *index) {
+        ASSERT_TRUE(patient.open(choice));
+        EXPECT_EQ(patient.index(), index);
+    };
+    ASSERT_TRUE(patient.open({1}) && patient.analyse());
+    expect({1}, "18.0 evts/h (6)");
+    expect({0}, "--");
+    expect({0, 1}, "--");
+    patient.mark(200);
+    expect({0}, "3.0 evts/h (1)");
+    expect({0, 1}, "--");
+    ASSERT_TRUE(patient.analyse());
+    expect({0, 1}, "13.5 evts/h (9)");
+    ASSERT_TRUE(patient.open({0}) && patient.analyse(6));
+    expect({0, 1}, "--");
+}
+
+TEST(ScoredChoices, WhoMarksEventsHasLookedAtAllOfTheNightThatIsOpen)
+{
+    struct Case {
+        Choice open;
+        std::vector<std::string> together; ///< both of the first night; all
+    };
+    const Case cases[] = {
+        {{0}, {"--", "--"}}, {{0, 1}, {"1.5 evts/h (1)", "--"}}, {{0, 1, 2}, {"1.5 evts/h (1)", "--"}}};
+    for (const Case &c : cases) {
+        ScoredPatient patient(
+            {polygraphy(morning, 3), polygraphy(later(0, 45), 6), polygraphy(later(2, 0), 5)});
+        ASSERT_TRUE(patient.open(c.open));
+        patient.mark(100);
+        for (std::size_t i = 0; i < 2; ++i) {
+            ASSERT_TRUE(patient.open(i == 0 ? Choice{0, 1} : Choice{0, 1, 2}));
+            EXPECT_EQ(patient.index(), c.together[i]) << c.open.size();
+        }
+    }
+}
+
+TEST(ScoredChoices, AnEventStaysInTheRecordingInWhichItWasScored)
+{
+    ScoredPatient patient(
+        {polygraphy(morning, 1, 60), polygraphy(later(0, 30), 1, 10)}); // a test, wrongly dated
+    const auto starts = [&](const Choice &choice) {
+        EXPECT_TRUE(patient.open(choice));
+        std::vector<float> list;
+        std::ranges::transform(patient.marks(), std::back_inserter(list), &Event::start);
+        return list;
+    };
+    ASSERT_TRUE(patient.open({0}));
+    for (const float start : {200.F, 1900.F, 2100.F})
+        patient.mark(start);
+    EXPECT_EQ(starts({1}), std::vector<float>());
+    EXPECT_EQ(starts({0}), (std::vector<float>{200, 1900, 2100}));
+
+    // One from an old card lies before it, and its own start moves.
+    ASSERT_TRUE(patient.filed.file(polygraphy(later(-1, 0), 1)));
+    const QString ini = patient.filed.patient + "/P1_SDCard Data/K2700-0042/240305/103000.ini";
+    writeWholeFile(ini, readWholeFile(ini).replace("Sec=00", "Sec=07"));
+    ASSERT_TRUE(patient.open({2}));
+    patient.mark(50);
+    EXPECT_EQ(starts({0}), (std::vector<float>{200, 1900, 2100}));
+    EXPECT_EQ(starts({0, 2}), (std::vector<float>{50, 3807, 5507, 5707}));
+}
+
+TEST(ScoredChoices, AnEventStaysOnItsChannelThoughOtherRecordingsHaveMore)
+{
+    RecorderCard first = polygraphy(morning, 1);
+    std::erase_if(first.channels, [](const RecordedChannel &channel) { return channel.code == "PRE"; });
+    ScoredPatient patient({first, polygraphy(later(0, 45), 1)});
+    for (const Choice &choice : {Choice{0}, Choice{0, 1}}) {
+        ASSERT_TRUE(patient.open(choice));
+        const int thorax = patient.data->GetChannelIndex("THO");
+        patient.analysis->addEvent(EventClass::Apnoea, EventSubClass::None, thorax, choice.size() * 300.F,
+                                   15);
+        for (const Event &mark : patient.marks())
+            EXPECT_EQ(mark.displayChannel, thorax);
+    }
+}
+
+TEST(ScoredChoices, AnOximetryKeepsTheDesaturationsThatItHasInAPolygraphy)
+{
+    RecorderCard first = polygraphy(morning, 4);
+    first.channels.resize(4); // without position and belts
+    for (const bool isTogether : {true, false}) {
+        ScoredPatient patient({first, polygraphy(later(0, 45), 6)});
+        const auto index = [&](const Choice &choice) {
+            EXPECT_TRUE(patient.open(choice));
+            return (patient.figures().GetIDOstring() + ' ' + desaturationIndexText(*patient.analysis))
+                .trimmed();
+        };
+        for (const Choice &choice : isTogether ? std::vector<Choice>{{0, 1}} : std::vector<Choice>{{0}, {1}})
+            ASSERT_TRUE(patient.open(choice) && patient.analyse(5));
+        EXPECT_EQ(index({0, 1}), "ODI (5%) 7.5 evts/h (5)");
+        EXPECT_EQ(index({0}), "ODI (3%) 12.0 evts/h (4)") << "by the patient's threshold";
+        patient.mark(1000);
+        patient.analysis->applyThresholds();
+        patient.mark(1100);
+        EXPECT_EQ(index({0, 1}), "ODI (5%) 7.5 evts/h (5)");
+        EXPECT_EQ(patient.index(), "18.0 evts/h (12)");
+    }
+}
+
+TEST(ScoredChoices, FilesOfEarlierVersionsHoldWhatTheyHeld)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6), polygraphy(later(2, 0), 5)});
+    struct Case {
+        Choice scored;
+        std::vector<std::pair<Choice, std::string>> shown;
+    };
+    const Case cases[] = {
+        {{1}, {{{0}, "--"}, {{0, 1}, "--"}, {{1}, "18.0 evts/h (6)"}}},
+        {{0, 1}, {{{0}, "9.0 evts/h (3)"}, {{1}, "18.0 evts/h (6)"}, {{0, 1}, "13.5 evts/h (9)"}}},
+        {{0, 1, 2},
+         {{{2}, "15.0 evts/h (5)"}, {{1, 2}, "16.5 evts/h (11)"}, {{0, 1, 2}, "14.0 evts/h (14)"}}}};
+    for (const Case &c : cases)
+        for (const int depth : {3, 5}) {
+            SCOPED_TRACE(testing::Message() << c.scored.size() << " at " << depth << " %");
+            ASSERT_TRUE(patient.open(c.scored) && patient.analyse(depth));
+            patient.storeAsEarlierVersion();
+            for (const auto &[choice, index] : c.shown) {
+                ASSERT_TRUE(patient.open(choice));
+                EXPECT_EQ(patient.index(), index);
+                EXPECT_EQ(patient.figures().GetIDOstring(),
+                          QString("ODI (%1%)").arg(index == "--" ? 3 : depth));
+            }
+            ASSERT_TRUE(patient.open({c.scored.back()}));
+            patient.mark(1150, 10);
+            ASSERT_TRUE(patient.open(c.scored));
+            ASSERT_EQ(patient.marks().size(), 1U);
+            patient.analysis->removeEvent(patient.marks().front());
+            ASSERT_TRUE(patient.open(c.scored));
+            EXPECT_EQ(patient.index(), c.shown.back().second);
+        }
+}
+
+TEST(ScoredChoices, AFileThatCanBeReadInTwoWaysIsKept)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
+    for (const bool isAnalysed :
+         {true, false}) { // the falls of the saturation tell what marks by hand do not
+        ASSERT_TRUE(patient.open({0, 1}));
+        isAnalysed ? void(patient.analyse()) : patient.mark(100);
+        patient.storeAsEarlierVersion();
+        const QString file = patient.data->GetManualEventPathFileName();
+        const QByteArray before = readWholeFile(file);
+        ASSERT_TRUE(patient.open({0}));
+        patient.mark(500);
+        EXPECT_EQ(QFile::exists(file + ".old"), !isAnalysed);
+        EXPECT_TRUE(isAnalysed || readWholeFile(file + ".old") == before);
+        ASSERT_TRUE(patient.open({0, 1}));
+        for (const Event &event : std::vector(patient.data->GetAllEvents()))
+            patient.analysis->removeEvent(event);
+    }
+}
