@@ -4,6 +4,7 @@
 #include "app/shell/main_window.h"
 #include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
+#include "common/controls/style/steady_hand.h"
 #include "common/pdf_report/document/temporary_pdf.h"
 #include "plugin/settings/editor/card_dialogs.h"
 
@@ -11,6 +12,7 @@ int main(int argc, char **argv)
 {
     GuardedApplication application(argc, argv);
     look::setUp(application);
+    const SteadyHand hand;
     setUpScreenReader();
     Notifier::install(std::make_shared<BoxNotifier>());
     installDeviceHooks();

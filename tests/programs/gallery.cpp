@@ -3,6 +3,7 @@
 
 #include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
+#include "common/controls/style/steady_hand.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 
@@ -58,6 +59,7 @@ int main(int argc, char **argv)
     const TestHome home;
     QApplication application(argc, argv);
     look::setUp(application);
+    const SteadyHand hand;
     setUpScreenReader();
     const QStringList arguments = QApplication::arguments();
     if (arguments.size() == 3 && arguments[1] == "--shots") {

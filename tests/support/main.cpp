@@ -1,3 +1,4 @@
+#include "common/controls/style/steady_hand.h"
 #include "tests/support/test_home.h"
 
 #include <QApplication>
@@ -10,6 +11,7 @@ int main(int argc, char **argv)
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const TestHome home;
     QApplication application(argc, argv);
+    const SteadyHand hand; // as in the program
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
 }

@@ -429,7 +429,6 @@ QComboBox *CPatientContactInfoEdit::addChoice(const QString &name, const std::ve
     list->setObjectName(name);
     for (const Txt id : texts)
         list->addItem(text(id));
-    list->installEventFilter(this);
     const auto show = [=](PatientContact &contact) {
         const int stored = static_cast<int>(value(contact));
         const bool isNothing = stored == 0 && practitioner >= 0;
@@ -441,15 +440,6 @@ QComboBox *CPatientContactInfoEdit::addChoice(const QString &name, const std::ve
     };
     addEntry({show, [list] { return QString::number(list->currentIndex()); }, store, practitioner});
     return list;
-}
-
-/// The wheel scrolls the form; over a list it must not change a value.
-bool CPatientContactInfoEdit::eventFilter(QObject *object, QEvent *event)
-{
-    if (event->type() != QEvent::Wheel || !qobject_cast<QComboBox *>(object))
-        return QScrollArea::eventFilter(object, event);
-    event->ignore();
-    return true;
 }
 
 void CPatientContactInfoEdit::moveFocus(const CBlueEdit *from, int key)

@@ -97,7 +97,6 @@ private:
     void choosePractitioner(int slot);
     void showPractitioner(int slot, const CSLDataPhysician &practitioner);
     void choosePicture();
-    bool eventFilter(QObject *object, QEvent *event) override;
 
     PatientContact m_contact; ///< as it was given, but for practitioners chosen since
     const bool m_metricUnits;

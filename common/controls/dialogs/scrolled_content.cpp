@@ -43,6 +43,13 @@ void ScrolledContent::showFocused()
     QWidget *focused = QApplication::focusWidget();
     if (!focused || !widget()->isAncestorOf(focused))
         return;
+    // Whoever presses a control sees it. If the page moved, that would become a drag, or the next press meet
+    // another control.
+    if (QGuiApplication::mouseButtons() != Qt::NoButton)
+        m_pressed = focused;
+    if (focused == m_pressed)
+        return;
+    m_pressed = nullptr;
     const QRect beginning(focused->mapTo(widget(), QPoint()), focused->size().boundedTo(viewport()->size()));
     if (beginning.size() == focused->size() || focused->testAttribute(Qt::WA_InputMethodEnabled))
         return ensureWidgetVisible(focused);

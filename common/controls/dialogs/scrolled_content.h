@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QScrollArea>
 
 /// What stands above a dialog's buttons. It is as large as it needs to be, and scrolls where the buttons
@@ -19,4 +20,5 @@ private:
     bool eventFilter(QObject *object, QEvent *event) override;
 
     const QSize m_largest;
+    QPointer<QWidget> m_pressed; ///< has the focus from the mouse
 };

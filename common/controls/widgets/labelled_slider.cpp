@@ -105,16 +105,6 @@ void MySlider::keyPressEvent(QKeyEvent *event)
         emit sliderReleased();
 }
 
-void MySlider::wheelEvent(QWheelEvent *event)
-{
-    if (!hasFocus())
-        return event->ignore(); // the page is being scrolled
-    const int before = value();
-    QSlider::wheelEvent(event);
-    if (value() != before)
-        emit sliderReleased();
-}
-
 void MySlider::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);

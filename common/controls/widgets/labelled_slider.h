@@ -5,7 +5,7 @@
 #include <QSlider>
 
 /// A slider with a text at both ends and its values at the ticks. The thumb jumps to the mouse and follows
-/// it: valueChanged() while it moves, sliderReleased() at the end, also after each step by key or wheel.
+/// it: valueChanged() while it moves, sliderReleased() at the end, also after each step by key.
 class MySlider : public QSlider, public SpokenValue
 {
     Q_OBJECT
@@ -30,7 +30,6 @@ protected:
     void mouseMoveEvent(QMouseEvent *event) override;
     void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
-    void wheelEvent(QWheelEvent *event) override;
 
 private:
     int valueAt(const QPointF &point) const;

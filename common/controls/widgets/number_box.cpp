@@ -14,7 +14,6 @@ NumberBox::NumberBox(QWidget *parent) : QDoubleSpinBox(parent)
     setDecimals(0);
     setLocale(QLocale::c());    // a point, as everywhere else
     setKeyboardTracking(false); // while 513 is typed, neither 5 nor 51 counts
-    setFocusPolicy(Qt::StrongFocus);
 }
 
 double NumberBox::valueFromText(const QString &text) const
@@ -42,14 +41,6 @@ void NumberBox::focusOutEvent(QFocusEvent *event)
         return QDoubleSpinBox::focusOutEvent(event);
     lineEdit()->event(event);
     QWidget::focusOutEvent(event);
-}
-
-void NumberBox::wheelEvent(QWheelEvent *event)
-{
-    if (hasFocus())
-        QDoubleSpinBox::wheelEvent(event);
-    else
-        event->ignore();
 }
 
 QValidator::State NumberBox::validate(QString &text, int &) const

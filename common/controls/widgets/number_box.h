@@ -21,6 +21,4 @@ protected:
     StepEnabled stepEnabled() const override;
     /// Whoever turns to another window, or to the menu of the field, is still typing.
     void focusOutEvent(QFocusEvent *event) override;
-    /// Without the focus it belongs to what the field lies on.
-    void wheelEvent(QWheelEvent *event) override;
 };

@@ -12,9 +12,9 @@ public:
 protected:
     void keyPressEvent(QKeyEvent *event) override
     {
-        if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
-            QAbstractButton::keyPressEvent(event);
-        else if (!event->isAutoRepeat())
+        if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
             click();
+        else
+            QAbstractButton::keyPressEvent(event);
     }
 };

@@ -62,7 +62,6 @@ protected:
             QComboBox::keyPressEvent(event);
         }
     }
-    void wheelEvent(QWheelEvent *event) override { event->ignore(); }
 };
 
 } // namespace

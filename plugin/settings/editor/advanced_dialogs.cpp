@@ -43,7 +43,7 @@ CDlgAdvancedSettings::CDlgAdvancedSettings(const CKestoAutoSettings &edited,
         showRecord();
     });
     showRecord();
-    okButton()->setFocus(); // not on a bar, where a stray key or wheel would edit
+    okButton()->setFocus(); // not on a bar, where a stray key would edit
 }
 
 QWidget *CDlgAdvancedSettings::buildDetectors()

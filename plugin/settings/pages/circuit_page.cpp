@@ -110,7 +110,6 @@ QWidget *CKestoDLGCircuitMask::maskLeak()
     m_leak->setObjectName("leak");
     m_leak->setAccessibleName(text(Txt::TheoriticalMaskLeak));
     m_leak->setFixedWidth(72);
-    ignoreWheelWithoutFocus(m_leak);
     connect(m_leak, &QAbstractSpinBox::editingFinished, this, &CKestoDLGCircuitMask::finishInput);
     whenShown([this] { m_leak->showValue(m_edit.value(Value::MaskLeak)); });
 
@@ -150,7 +149,6 @@ QWidget *CKestoDLGCircuitMask::accessory(Txt title, const QString &name, Group g
     slider->setTickPosition(QSlider::TicksAbove);
     slider->setTickInterval(1);
     slider->setPageStep(1);
-    ignoreWheelWithoutFocus(slider);
     connect(slider, &QSlider::valueChanged, this, [this, level](int chosen) {
         m_edit.set(level, chosen);
         emit edited();

@@ -7,7 +7,6 @@
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QComboBox>
-#include <QEvent>
 #include <QLabel>
 #include <QRadioButton>
 
@@ -59,7 +58,6 @@ QComboBox *CKestoDLGBase::list(const QString &name, std::function<std::vector<En
     auto *list = new QComboBox;
     list->setObjectName(name);
     list->setMaxVisibleItems(12);
-    ignoreWheelWithoutFocus(list);
     connect(list, &QComboBox::activated, this, [this, list, choose = choice.choose](int index) {
         choose(list->itemData(index).toInt());
         emit edited();
@@ -124,18 +122,4 @@ QWidget *CKestoDLGBase::row(Txt caption, QWidget *control)
     layout->addWidget(control, 1);
     control->setAccessibleName(text(caption));
     return area;
-}
-
-void CKestoDLGBase::ignoreWheelWithoutFocus(QWidget *control)
-{
-    control->setFocusPolicy(Qt::StrongFocus);
-    control->installEventFilter(this);
-}
-
-bool CKestoDLGBase::eventFilter(QObject *control, QEvent *event)
-{
-    if (event->type() != QEvent::Wheel || static_cast<QWidget *>(control)->hasFocus())
-        return false;
-    event->ignore();
-    return true;
 }

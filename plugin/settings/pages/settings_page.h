@@ -61,12 +61,8 @@ protected:
     QCheckBox *checkBox(const QString &caption, const QString &name, Choice choice);
     /// A caption, in line with those of the bars, and its control.
     static QWidget *row(Txt caption, QWidget *control);
-    /// A wheel that only passes over the control must not change a prescription.
-    void ignoreWheelWithoutFocus(QWidget *control);
     /// Runs whenever the record is shown.
     void whenShown(std::function<void()> show) { m_shows.push_back(std::move(show)); }
-
-    bool eventFilter(QObject *control, QEvent *event) override;
 
     SettingsEdit &m_edit;
 

@@ -79,17 +79,6 @@ protected:
             QAbstractSlider::keyPressEvent(event);
     }
 
-    void wheelEvent(QWheelEvent *event) override
-    {
-        event->setAccepted(hasFocus());
-        if (!hasFocus())
-            return;
-        m_wheel += event->angleDelta().y();
-        if (std::abs(m_wheel) >= QWheelEvent::DefaultDeltasPerStep)
-            triggerAction((std::exchange(m_wheel, 0) > 0) != invertedControls() ? SliderSingleStepAdd
-                                                                                : SliderSingleStepSub);
-    }
-
     void paintEvent(QPaintEvent *) override
     {
         QPainter painter(this);
@@ -142,7 +131,7 @@ private:
                QStyle::sliderPositionFromValue(minimum(), maximum(), value(), span(), invertedAppearance());
     }
 
-    int m_takenAt = 0, m_takenValue = 0, m_wheel = 0;
+    int m_takenAt = 0, m_takenValue = 0;
 };
 
 } // namespace

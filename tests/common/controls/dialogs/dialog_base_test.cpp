@@ -80,6 +80,35 @@ TEST(Dialogs, TheButtonsStayOnTheScreenWhateverStandsAboveThem)
     }
 }
 
+TEST(Dialogs, TheContentRestsUnderThePressOfAMouse)
+{
+    constexpr int cut = 30;
+    const auto letTheLayoutSettle = [] {
+        for (int turn = 0; turn < 10; ++turn)
+            QCoreApplication::sendPostedEvents();
+    };
+    Form form;
+    form.add(60);
+    form.show();
+    QApplication::setActiveWindow(&form);
+    letTheLayoutSettle();
+    form.lastField()->setFocus();
+    auto *bar = form.findChild<QScrollArea *>()->verticalScrollBar();
+    bar->setValue(cut);
+    QWidget *field = form.firstField();
+    const QPoint itsEnd = field->mapTo(&form, field->rect().bottomLeft() + QPoint(20, -2));
+    QTest::mousePress(form.windowHandle(), Qt::LeftButton, {}, itsEnd);
+    EXPECT_TRUE(field->hasFocus());
+    EXPECT_EQ(bar->value(), cut);
+    QTest::mouseRelease(form.windowHandle(), Qt::LeftButton, {}, itsEnd);
+    form.other()->setMinimumHeight(200); // what a press changes may give the content another height
+    letTheLayoutSettle();
+    EXPECT_EQ(bar->value(), cut) << "a second press would meet something else";
+    form.lastField()->setFocus();
+    field->setFocus();
+    EXPECT_LT(bar->value(), cut) << "with the keys a field is shown whole";
+}
+
 TEST(Dialogs, ReturnPressesTheButtonWithTheFocusAndNoOther)
 {
     for (const Txt ok : {Txt::OK, Txt{}}) {

@@ -291,20 +291,6 @@ TEST(MySlider, FollowsTheMouseAndItsRange)
     EXPECT_EQ(slider.minimumLabel() + slider.maximumLabel(), "OFF6");
 }
 
-TEST(MySlider, TakesTheWheelOnlyWithTheFocus)
-{
-    QWidget window;
-    auto *other = new MySlider(Qt::Horizontal, &window), *slider = new MySlider(Qt::Horizontal, &window);
-    window.show();
-    QApplication::setActiveWindow(&window);
-    for (MySlider *focused : {other, slider}) {
-        focused->setFocus();
-        QWheelEvent turn({5, 5}, {}, {}, {0, 120}, {}, {}, Qt::NoScrollPhase, false);
-        QApplication::sendEvent(slider, &turn);
-        EXPECT_EQ(slider->value() > 0, focused == slider);
-    }
-}
-
 TEST(WheelTurn, AddsUpThePartsOfATurn)
 {
     struct Turn {

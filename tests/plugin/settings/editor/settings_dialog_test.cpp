@@ -31,17 +31,21 @@ protected:
         activate(dialog);
     }
 
-    /// Every control gets the focus and loses it; the wheel passes over those that do not have it.
+    /// Every control gets the focus and loses it; the wheel passes over all, with and without it.
     static void passOverEverything(QWidget &dialog)
     {
-        for (int i = 0; i < 25; ++i)
-            QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
-        part(dialog, "ok").setFocus();
-        for (QWidget *control : dialog.findChildren<QWidget *>()) {
+        const auto turnWheel = [](QWidget *control) {
             QWheelEvent wheel({5, 5}, {5, 5}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
             if (control->isVisible() && !control->inherits("QTabBar"))
                 QApplication::sendEvent(control, &wheel);
+        };
+        for (int i = 0; i < 25; ++i) {
+            QTest::keyClick(dialog.focusWidget(), Qt::Key_Tab);
+            turnWheel(dialog.focusWidget());
         }
+        part(dialog, "ok").setFocus();
+        for (QWidget *control : dialog.findChildren<QWidget *>())
+            turnWheel(control);
     }
 
     /// As prescribed, off every step and list, out of every range.

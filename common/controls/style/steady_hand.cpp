@@ -1,0 +1,194 @@
+#include "common/controls/style/steady_hand.h"
+
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QLineF>
+#include <QMouseEvent>
+#include <QScrollBar>
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace
+{
+
+constexpr int doubleClick = 400, slowDoubleClick = 800; // ms
+constexpr int tremble = 10;                             // pixels
+
+/// The window system's milliseconds begin anew after 50 days.
+int since(quint32 before, quint32 now)
+{
+    return static_cast<int>(now - before);
+}
+
+/// The list, menu or calendar that is open at that place.
+QWidget *popupAt(const QPoint &place)
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(windows, [&](const QWidget *window) {
+        return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(place);
+    });
+    return found == windows.end() ? nullptr : *found;
+}
+
+/// What places on the screen are measured from: the same for all windows. Under Wayland, though, no program
+/// knows where its windows are, only where its lists lie on them.
+const QWindow *originOf(const QWindow *window)
+{
+    if (!QGuiApplication::platformName().startsWith("wayland"))
+        return nullptr;
+    while (window->type() == Qt::Popup && window->transientParent())
+        window = window->transientParent();
+    return window;
+}
+
+bool answersOnce(int key)
+{
+    return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Escape;
+}
+
+bool takesText(const QObject &receiver)
+{
+    return static_cast<const QWidget &>(receiver).testAttribute(Qt::WA_InputMethodEnabled);
+}
+
+/// The receiver, when it is a control that the wheel would edit.
+QWidget *editedByWheel(QObject *receiver)
+{
+    const bool isOne =
+        qobject_cast<QComboBox *>(receiver) || qobject_cast<QAbstractSpinBox *>(receiver) ||
+        (qobject_cast<QAbstractSlider *>(receiver) && !qobject_cast<QScrollBar *>(receiver));
+    return isOne ? static_cast<QWidget *>(receiver) : nullptr;
+}
+
+} // namespace
+
+SteadyHand::SteadyHand()
+{
+    qApp->installEventFilter(this);
+}
+
+/// The mouse is watched where it comes to a window, keys and wheel where they come to a control.
+bool SteadyHand::eventFilter(QObject *receiver, QEvent *event)
+{
+    if (receiver->isWindowType())
+        return drops(static_cast<QWindow &>(*receiver), *event);
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        return isHeld(static_cast<QKeyEvent &>(*event)) && !takesText(*receiver);
+    case QEvent::Polish:
+        if (auto *control = editedByWheel(receiver); control && control->focusPolicy() == Qt::WheelFocus)
+            control->setFocusPolicy(Qt::StrongFocus);
+        return false;
+    case QEvent::Wheel:
+        if (!editedByWheel(receiver))
+            return false;
+        event->ignore(); // it goes on to what the control lies on
+        return true;
+    default:
+        return false;
+    }
+}
+
+bool SteadyHand::drops(QWindow &receiver, QEvent &event)
+{
+    const quint64 time = event.isInputEvent() ? static_cast<QInputEvent &>(event).timestamp() : 0;
+    if (time != 0) {
+        m_time = static_cast<Time>(time);
+        m_sinceTime.start();
+    }
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+        return dropsPress(receiver, static_cast<QMouseEvent &>(event));
+    case QEvent::MouseButtonDblClick: // follows its press
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease:
+        return dropsRest(static_cast<QMouseEvent &>(event));
+    case QEvent::KeyRelease:
+        m_releasedKey = static_cast<QKeyEvent &>(event).key();
+        m_releaseTime = static_cast<Time>(time);
+        return false;
+    case QEvent::Show:
+        if (receiver.type() == Qt::Dialog)
+            m_opening = &receiver;
+        return false;
+    case QEvent::Expose:
+        if (&receiver != m_opening)
+            return false;
+        m_opening = nullptr;
+        [[fallthrough]];
+    case QEvent::WindowUnblocked:
+        if (m_sinceTime.isValid())
+            m_changed = m_time + static_cast<Time>(m_sinceTime.elapsed());
+        return false;
+    case QEvent::Hide:
+        if (&receiver == m_last.window)
+            m_last.window = nullptr;
+        return false;
+    default:
+        return false;
+    }
+}
+
+bool SteadyHand::dropsPress(QWindow &receiver, const QMouseEvent &event)
+{
+    m_dropped = Qt::NoButton;
+    if (event.timestamp() == 0) // the program's own
+        return false;
+    const QWidget *const open = QApplication::activePopupWidget();
+    const QWidget *const met = open ? popupAt(event.globalPosition().toPoint()) : nullptr;
+    QWindow *const window = met ? met->windowHandle() : open ? open->windowHandle() : &receiver;
+    const Press press{window, window->type(),          event.button(),
+                      m_time, event.globalPosition(), originOf(window)};
+    if (isSecondHalf(press) || isUnseen(press)) {
+        m_dropped = press.button;
+        const Qt::WindowType first = m_last.type;
+        m_last = press; // there may be a third one
+        m_last.window = nullptr;
+        m_last.type = first;
+        return true;
+    }
+    if (met || !open) // else it only closes the list
+        m_last = press;
+    return false;
+}
+
+/// What follows a dropped press goes with it.
+bool SteadyHand::dropsRest(const QMouseEvent &event)
+{
+    const bool isDropped = (event.buttons() | event.button()) & m_dropped;
+    if (!(event.buttons() & m_dropped))
+        m_dropped = Qt::NoButton;
+    return isDropped;
+}
+
+/// Of a double-click that began in another window.
+bool SteadyHand::isSecondHalf(const Press &press) const
+{
+    const bool leavesList = m_last.type == Qt::Popup && !m_last.window;
+    const int passed = since(m_last.time, press.time);
+    if (press.window == m_last.window || press.button != m_last.button || passed < 0 ||
+        passed >= (leavesList ? slowDoubleClick : doubleClick))
+        return false;
+    const bool isBetweenBoxes = m_last.type == Qt::Dialog && press.type == Qt::Dialog;
+    return isBetweenBoxes || press.origin != m_last.origin ||
+           QLineF(press.place, m_last.place).length() <= tremble;
+}
+
+/// A window that waits for a box loses its clicks, and they are not known here. The one that follows them comes
+/// sooner behind the box than the box behind the last click that is known.
+bool SteadyHand::isUnseen(const Press &press) const
+{
+    const int there = m_changed ? since(*m_changed, press.time) : doubleClick;
+    return std::abs(there) < doubleClick && there < since(m_last.time, *m_changed);
+}
+
+/// A held key is released and pressed again at the same time, which the toolkit does not always call a
+/// repetition.
+bool SteadyHand::isHeld(const QKeyEvent &event) const
+{
+    const bool isSameTime = event.timestamp() != 0 && static_cast<Time>(event.timestamp()) == m_releaseTime;
+    return answersOnce(event.key()) &&
+           (event.isAutoRepeat() || (isSameTime && event.key() == m_releasedKey));
+}
