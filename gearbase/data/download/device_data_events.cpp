@@ -1,4 +1,3 @@
-#include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/oximetry_index.h"
 #include "common/foundation/storage/file_tools.h"
@@ -348,9 +347,7 @@ void CKestoBaseData::ReadEvtsFromDisk()
                 file.recordings[start];
     }
     const QString puid = QFileInfo(m_sourcePath).fileName().chopped(g_PatientFolderSuffix.size());
-    if (const auto recordings =
-            safeChild(m_sourcePath + '/' + puid + g_RecordingsFolderSuffix, m_serialNumber))
-        shareOutOlderEvents(m_scored, *recordings);
+    shareOutOlderEvents(m_scored, m_sourcePath + '/' + puid + g_RecordingsFolderSuffix);
 
     const auto isFoundAnew = [&](const Event &event) {
         return m_desaturationsDetected && event.IsDesaturation();

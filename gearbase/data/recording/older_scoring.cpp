@@ -7,11 +7,12 @@
 #include "gearbase/data/recording/recorder_channel.h"
 #include "gearbase/data/recording/scored_nights.h"
 
-#include <QDir>
+#include <QDirIterator>
 
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <ranges>
 
 namespace
 {
@@ -62,12 +63,14 @@ std::vector<Recording> recordingsFrom(const CMyOleDateTime &night, const Events 
     constexpr double toItsEnd = 1.5; // days: it begins at noon
     const double latest = std::ranges::max(events, {}, &Event::start).start / 86400.0;
     std::vector<Recording> recordings;
-    for (const QString &date : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
-        for (const QFileInfo &ini : QDir(folder + '/' + date).entryInfoList({"*.ini"}, QDir::Files))
-            if (CMyOleDateTime filed; CDateTimeTools::StringToDateTime(date, ini.completeBaseName(), filed) &&
-                                      filed.GetNCDate() >= night &&
-                                      (filed - night).days() < latest + toItsEnd)
-                recordings.push_back(read(folder + '/' + date, ini.completeBaseName(), filed));
+    for (QDirIterator files(folder, {"*.ini"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
+        const QFileInfo ini(files.next());
+        const QString time = ini.completeBaseName();
+        if (CMyOleDateTime filed; CDateTimeTools::StringToDateTime(ini.dir().dirName(), time, filed) &&
+                                  filed.GetNCDate() >= night && (filed - night).days() < latest + toItsEnd)
+            recordings.push_back(read(ini.path(), time, filed));
+    }
+    std::ranges::sort(recordings, {}, &Recording::filed);
     return recordings;
 }
 
@@ -197,46 +200,50 @@ void join(Scoring &scoring, Scoring older)
         scoring.analysis.clear();
 }
 
+/// Gives the recordings what the file has from an earlier version.
+void shareOut(EventFile &file, const CMyOleDateTime &night, const QString &folder)
+{
+    const std::vector<Recording> recordings = recordingsFrom(night, file.older.events, folder);
+    const std::optional<Reading> reading = understand(file, night, recordings);
+    if (!reading)
+        return;
+    const QString analysis = std::exchange(file.older, {{}, reading->left}).analysis;
+    file.olderStart = reading->start;
+    const bool isWhole = file.keptAs != ScoredNights::damaged;
+    for (const auto &[recording, events] : reading->shares) {
+        if (recording->isOf(night))
+            file.recordings[recording->filed]; // the times in the file count from the first one
+        if (!events.empty())
+            join(file.recordings[recording->filed],
+                 {isWhole ? analysisOf(*recording, events, analysis) : QString(), events});
+    }
+}
+
 } // namespace
 
 void shareOutOlderEvents(ScoredNights &nights, const QString &folder)
 {
-    const auto isOpen = [&](const Recording &recording) {
-        return std::ranges::find(nights.open(), recording.filed, &OpenRecording::filed) !=
-               nights.open().end();
-    };
     const CMyOleDateTime last = nights.open().back().filed.GetNCDate();
     for (CMyOleDateTime night = nights.open().front().filed.GetNCDate() - CMyOleDateTimeSpan(mostDaysOpen);
          night <= last; night += CMyOleDateTimeSpan(1)) {
         const bool isKnown = nights.files().contains(night);
-        EventFile file = isKnown ? nights.files()[night] : EventFile::read(nights.pathOf(night));
-        if (file.older.events.empty())
+        EventFile file = isKnown ? nights.files()[night] : EventFile::read(nights.pathOf(night), night);
+        if (!file.older.events.empty())
+            shareOut(file, night, folder);
+        // What later nights have in this file goes to their own when they are opened.
+        const auto isToMove = [&](const auto &scored) {
+            return !(scored.first.GetNCDate() == night) &&
+                   std::ranges::find(nights.open(), scored.first, &OpenRecording::filed) !=
+                       nights.open().end();
+        };
+        if (!isKnown && std::ranges::none_of(file.recordings, isToMove))
             continue;
-        const std::vector<Recording> recordings = recordingsFrom(night, file.older.events, folder);
-        if (!isKnown && std::ranges::none_of(recordings, isOpen))
-            continue;
-        const std::optional<Reading> reading = understand(file, night, recordings);
-        if (!reading)
-            continue;
-
-        const QString analysis = std::exchange(file.older, {{}, reading->left}).analysis;
-        file.olderStart = reading->start;
-        nights.files()[night] = file;
-        for (const auto &[recording, events] : reading->shares) {
-            if (!recording->isOf(night) && !isOpen(*recording)) { // it gets them when it is opened
-                for (const Event &event : events)
-                    nights.files()[night].older.events.push_back(
-                        moved(event, recording->since(reading->start)));
-                continue;
-            }
-            EventFile &own = nights.files()[recording->filed.GetNCDate()];
-            Scoring &scoring = own.recordings[recording->filed];
-            if (events.empty())
-                continue;
-            const bool isWhole = file.keptAs != ScoredNights::damaged;
-            join(scoring, {isWhole ? analysisOf(*recording, events, analysis) : QString(), events});
-            if (!recording->isOf(night))
-                own.isMoving = nights.files()[night].isMoving = true;
+        for (const auto &[filed, scoring] : file.recordings | std::views::filter(isToMove)) {
+            EventFile &own = nights.files()[filed.GetNCDate()];
+            join(own.recordings[filed], scoring);
+            own.isMoving = file.isMoving = true;
         }
+        std::erase_if(file.recordings, isToMove);
+        nights.files()[night] = std::move(file);
     }
 }

@@ -11,13 +11,14 @@
 #include <iterator>
 #include <memory>
 #include <ranges>
+#include <set>
 
 namespace
 {
 
 constexpr QLatin1StringView fileMark("MANU_ALGO");
 constexpr auto startPattern = "%Y%m%d%H%M%S";
-constexpr int partsOfOlderHeader = 3, partsOfRecording = 3;
+constexpr int partsOfOlderHeader = 3, partsOfRecording = 3, mostDays = 31;
 
 /// Over a day, single precision keeps hundredths of a second and no more.
 Event toHundredths(Event event)
@@ -54,8 +55,9 @@ bool readEvents(Archive &archive, int count, double start, std::vector<Event> &e
         event.Serialize(archive);
         if (event.start < start) // a wrong count gives a recording the events of another
             throw damageIn(archive);
+        event = toHundredths(moved(event, -start));
         if (std::isfinite(event.start) && std::isfinite(event.duration))
-            events.push_back(toHundredths(moved(event, -start)));
+            events.push_back(event);
         else
             isSound = false;
     }
@@ -78,7 +80,7 @@ CMyOleDateTime startFrom(const QString &text)
 /// The header names the number of events; then the analysis, the start and the number of events of each
 /// recording; and how many have none. What follows are copies. Earlier versions read the first number and
 /// that many events.
-void readParts(Archive &archive, EventFile &file)
+void readParts(Archive &archive, EventFile &file, const CMyOleDateTime &night)
 {
     QString header;
     archive &header;
@@ -88,8 +90,9 @@ void readParts(Archive &archive, EventFile &file)
     int left = countFrom(parts[1], archive);
     bool isSound = true;
     const auto read = [&](int count, double start, std::vector<Event> &events) {
-        left -= count;
-        isSound = readEvents(archive, count, start, events) && isSound;
+        const int own = std::min(count, left); // a wrong count must not reach behind the last event
+        left -= own;
+        isSound = readEvents(archive, own, start, events) && own == count && isSound;
     };
     if (parts.size() <= partsOfOlderHeader) {
         file.older.analysis = parts.value(2);
@@ -97,7 +100,8 @@ void readParts(Archive &archive, EventFile &file)
     } else {
         for (qsizetype i = 2; i + 1 < parts.size(); i += partsOfRecording) {
             const CMyOleDateTime start = startFrom(parts[i + 1]);
-            if (!start.isSet() || i + partsOfRecording >= parts.size())
+            const double days = (start - night).days(); // events that count from another year lose seconds
+            if (!start.isSet() || days < 0 || days > mostDays || i + partsOfRecording >= parts.size())
                 throw damageIn(archive);
             if (!file.olderStart.isSet())
                 file.olderStart = start;
@@ -107,7 +111,6 @@ void readParts(Archive &archive, EventFile &file)
         }
         read(countFrom(parts.back(), archive), 0, file.older.events);
         const CMyOleDateTime end = file.olderStart.GetNCDate() + CMyOleDateTimeSpan(1, 12, 0, 0);
-        isSound = isSound && left >= 0;
         read(left, secondsBetween(file.olderStart, end), file.copies[end]);
     }
     if (!isSound)
@@ -159,13 +162,13 @@ QString Scoring::analysisOfBreaths() const
     return sought.getAPNDetector() == 0 && sought.getHYPDetector() == 0 ? QString(byHand) : analysis;
 }
 
-EventFile EventFile::read(const QString &path)
+EventFile EventFile::read(const QString &path, const CMyOleDateTime &night)
 {
     EventFile file;
     try {
         file.stored = readWholeFile(path);
         Archive archive = Archive::reading(*file.stored, path);
-        readParts(archive, file);
+        readParts(archive, file, night);
     } catch (const ArchiveError &error) {
         file.keptAs = ScoredNights::damaged;
         file.isChanged = true;
@@ -208,7 +211,7 @@ ScoredNights::ScoredNights(QString prefix, std::vector<OpenRecording> open)
     for (const OpenRecording &recording : m_open) {
         const CMyOleDateTime night = recording.filed.GetNCDate();
         if (!m_prefix.isEmpty() && !m_files.contains(night))
-            m_files[night] = EventFile::read(pathOf(night));
+            m_files[night] = EventFile::read(pathOf(night), night);
         scoringOf(recording);
     }
 }
@@ -247,8 +250,10 @@ std::vector<Event> ScoredNights::events() const
 
 void ScoredNights::setEvents(const std::vector<Event> &events, bool keepFound)
 {
+    std::set<CMyOleDateTime> emptied, marked; // nights
     auto next = events.begin();
     for (std::size_t i = 0; i < m_open.size(); ++i) {
+        const CMyOleDateTime night = m_open[i].filed.GetNCDate();
         Scoring &scoring = scoringOf(m_open[i]);
         const std::vector<Event> &before = scoring.events;
         std::vector<Event> now;
@@ -265,15 +270,23 @@ void ScoredNights::setEvents(const std::vector<Event> &events, bool keepFound)
 
         QString analysis = scoring.analysis;
         if (!scoring.isAnalysed() && std::ranges::none_of(now, &Event::IsManualOrAlgo)) {
-            now.clear();         // the desaturations belong to nobody's scoring
-            if (!before.empty()) // all has been taken back
-                analysis.clear();
+            now.clear(); // the desaturations belong to nobody's scoring
+            if (!before.empty())
+                emptied.insert(night);
         } else if (!scoring.isAnalysed() && !scoring.isIncomplete()) {
             analysis = Scoring::byHand;
         }
-        m_files[m_open[i].filed.GetNCDate()].isChanged |= analysis != scoring.analysis || now != before;
+        m_files[night].isChanged |= analysis != scoring.analysis || now != before;
         scoring = {analysis, now};
+        if (scoring.hasBreathsOf(EventOrigin::Manual))
+            marked.insert(night);
     }
+    // Who has taken back all his marks has not looked at the rest of the night either.
+    for (const CMyOleDateTime &night : emptied)
+        if (!marked.contains(night))
+            for (Scoring &scoring : m_files[night].recordings | std::views::values)
+                if (scoring == Scoring{Scoring::byHand, {}})
+                    scoring.analysis.clear();
 }
 
 void ScoredNights::setByHand(const OpenRecording &marked)
@@ -312,7 +325,7 @@ bool ScoredNights::isOutdated()
     for (auto &[night, file] : m_files) {
         if (m_prefix.isEmpty())
             break;
-        const EventFile now = EventFile::read(pathOf(night));
+        const EventFile now = EventFile::read(pathOf(night), night);
         if (now.isUnread)
             throw unread(pathOf(night));
         isOutdated |= file.isUnread || (now.stored && now.stored != file.stored);
@@ -361,9 +374,11 @@ bool ScoredNights::store()
             const QByteArray bytes = file.bytes();
             changes.push_back({&file, path, bytes, std::make_unique<PendingFile>(path, bytes)});
         }
+        for (const Change &change : changes)
+            if (const EventFile &file = *change.file;
+                !file.keptAs.isEmpty() && file.stored && !copyAside(change.path, file.keptAs))
+                throw unread(change.path);
         for (auto &[file, path, bytes, pending] : changes) {
-            if (!file->keptAs.isEmpty() && file->stored && !copyAside(path, file->keptAs))
-                throw unread(path);
             pending->commit();
             file->stored = bytes;
             file->keptAs.clear();

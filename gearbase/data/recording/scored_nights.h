@@ -35,7 +35,8 @@ struct Scoring {
 
 /// The file with the events of one night.
 struct EventFile {
-    /// By the times under which the recordings are listed.
+    /// By the times under which the recordings are listed. What a file of an earlier version had for later
+    /// nights waits here until they are opened.
     std::map<CMyOleDateTime, Scoring> recordings;
     /// From files of earlier versions: events that no recording has yet, in seconds from `olderStart`, or
     /// from an unknown moment while that is not set.
@@ -50,7 +51,7 @@ struct EventFile {
     bool isChanged = false;           ///< since it was read
     bool isMoving = false; ///< some events come from or go to another night: both are stored together
 
-    static EventFile read(const QString &path);
+    static EventFile read(const QString &path, const CMyOleDateTime &night);
     QByteArray bytes() const;
 };
 

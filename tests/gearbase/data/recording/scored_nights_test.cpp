@@ -1,6 +1,7 @@
 #include "gearbase/data/recording/scored_nights.h"
 #include "tests/support/drawn_recording.h"
 
+#include <QTemporaryDir>
 #include <QTemporaryFile>
 #include <gtest/gtest.h>
 
@@ -41,7 +42,7 @@ TEST(EventFile, HoldsEachRecordingByItselfAndLosesNoPartInSilence)
         SCOPED_TRACE(length);
         ASSERT_TRUE(stored.resize(0) && stored.seek(0) && stored.write(bytes.first(length)) == length &&
                     stored.flush());
-        const EventFile read = EventFile::read(stored.fileName());
+        const EventFile read = EventFile::read(stored.fileName(), first.GetNCDate());
         EXPECT_EQ(read.keptAs.isEmpty(), length == bytes.size());
         for (const auto &[start, scoring] : read.recordings) {
             const Scoring &expected = whole.recordings.at(start);
@@ -69,4 +70,41 @@ TEST(EventFile, IsReadByEarlierVersionsAsOneListFromTheFirstRecording)
         start = event.start;
     }
     EXPECT_EQ(starts, (std::vector<float>{100.04F, 25000.37F, 45900, 47901.01F, 30000, 89160}));
+}
+
+TEST(EventFile, TrustsNoAnalysisBehindAWrongHeader)
+{
+    EventFile whole = night();
+    whole.copies.clear();
+    whole.older.events.clear();
+    const auto inFile = [](const QString &text) {
+        return QByteArray(reinterpret_cast<const char *>(text.utf16()), text.size() * 2);
+    };
+    for (const char *wrong : {";20240305223000;1;", ";20240305223000;3;", ";20240305223000;9;",
+                              ";20240305223000;-;", ";20200305223000;2;", ";20280305223000;2;"}) {
+        SCOPED_TRACE(wrong);
+        QTemporaryFile stored;
+        ASSERT_TRUE(stored.open());
+        stored.write(whole.bytes().replace(inFile(";20240305223000;2;"), inFile(wrong)));
+        ASSERT_TRUE(stored.flush());
+        const EventFile read = EventFile::read(stored.fileName(), first.GetNCDate());
+        EXPECT_FALSE(read.keptAs.isEmpty());
+        for (const auto &[start, scoring] : read.recordings)
+            EXPECT_TRUE(scoring.analysis.isEmpty());
+    }
+}
+
+TEST(ScoredNights, AreAllStoredOrNone)
+{
+    const QTemporaryDir folder;
+    const QString prefix = folder.filePath(QString(241, 'P'));
+    QFile damaged(ScoredNights::pathOf(prefix, first.GetNCDate())); // no name is longer: it cannot be kept
+    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
+    const CMyOleDateTime next = first + CMyOleDateTimeSpan(1);
+    ScoredNights nights(prefix, {{first, 0, 3600}, {next, 86400, 3600}});
+    nights.setEvents({scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 100, 15),
+                      scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 86500, 15)},
+                     false);
+    EXPECT_FALSE(nights.store());
+    EXPECT_FALSE(QFile::exists(nights.pathOf(next.GetNCDate())));
 }

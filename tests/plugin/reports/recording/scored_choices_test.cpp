@@ -173,3 +173,54 @@ TEST(ScoredChoices, AFileThatCanBeReadInTwoWaysIsKept)
             patient.analysis->removeEvent(event);
     }
 }
+
+TEST(ScoredChoices, OnlyWhoTakesBackAllHisMarksHasNotLookedAtTheNight)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
+    ASSERT_TRUE(patient.open({0, 1}));
+    patient.mark(100);
+    patient.mark(3000);
+    patient.analysis->removeEvent(patient.marks().back());
+    EXPECT_EQ(patient.index(), "1.5 evts/h (1)");
+    patient.analysis->removeEvent(patient.marks().front());
+    EXPECT_EQ(patient.index(), "--");
+    ASSERT_TRUE(patient.open({0}));
+    patient.mark(200);
+    EXPECT_EQ(patient.index(), "3.0 evts/h (1)");
+    ASSERT_TRUE(patient.open({0, 1}));
+    EXPECT_EQ(patient.index(), "--");
+}
+
+TEST(ScoredChoices, ALaterNightKnowsThatAPartOfAnOlderFileIsLost)
+{
+    for (const qsizetype lost : {0, 26}) {
+        ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(2, 0), 5)});
+        ASSERT_TRUE(patient.open({0, 1}) && patient.analyse());
+        patient.storeAsEarlierVersion();
+        const QString file = patient.data->GetManualEventPathFileName();
+        writeWholeFile(file, readWholeFile(file).chopped(lost));
+        ASSERT_TRUE(patient.open({0}));
+        patient.mark(1150, 10);
+        ASSERT_TRUE(patient.open({1}));
+        EXPECT_EQ(patient.index(), lost == 0 ? "15.0 evts/h (5)" : "--");
+    }
+}
+
+TEST(ScoredChoices, OlderEventsStayWithTheDeviceThatRecordedThem)
+{
+    RecorderCard second = polygraphy(later(0, 45), 6);
+    second.serialNumber = "K2700-0043";
+    ScoredPatient patient({polygraphy(morning, 3), second});
+    ASSERT_TRUE(patient.open({0}));
+    patient.mark(100);
+    patient.storeAsEarlierVersion();
+
+    patient.restart();
+    patient.data->SetSerialNumber(second.serialNumber);
+    ASSERT_TRUE(patient.analysis->choose({patient.filed.periods[1]}) && !patient.analysis->load());
+    EXPECT_EQ(patient.marks().size(), 0U);
+    patient.mark(500);
+    ASSERT_TRUE(patient.open({0}));
+    ASSERT_EQ(patient.marks().size(), 1U);
+    EXPECT_EQ(patient.marks().front().start, 100);
+}

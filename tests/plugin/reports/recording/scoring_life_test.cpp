@@ -218,7 +218,17 @@ private:
         m_patient.analysis->removeEvent(shown);
         held.events.erase(std::ranges::find(held.events, gone));
         held.settle();
-        held.isByHand = !held.events.empty();
+        const auto isOfNight = [&](std::size_t other) {
+            return m_patient.cards[other].start.GetNCDate() == m_patient.cards[recording].start.GetNCDate();
+        };
+        const auto isMarked = [&](std::size_t other) {
+            return isOfNight(other) &&
+                   std::ranges::count(m_held[other].events, EventOrigin::Manual, &Event::origin) > 0;
+        };
+        if (held.depth == 0 && held.events.empty() && std::ranges::none_of(m_open, isMarked))
+            for (std::size_t other = 0; other < m_held.size(); ++other)
+                if (isOfNight(other) && m_held[other].events.empty())
+                    m_held[other].isByHand = false;
     }
 
     void compare(const Choice &choice)
