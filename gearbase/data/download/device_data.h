@@ -29,8 +29,23 @@ class CChannelSpecManager;
 class CKestoOxyReportSrcCalculator;
 class ChannelSpec;
 
+/// What was found in the signals of a recording.
+struct FoundInSignals {
+    std::vector<RespiratoryFlowCycle> m_flowCycles; ///< with their rate
+    std::vector<RespiratoryFlowCycle> m_cycles;     ///< of the second breath channel
+    std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
+        m_abdomenCycles; ///< of the automatic detection
+    std::vector<Event> m_events, m_ramps;
+    std::vector<Event> m_displaced; ///< automatic ones under a mark by hand: they come back when it goes
+    ScoredNights m_scored;          ///< as last read or stored
+    std::optional<Event> m_selectedEvent;
+    bool m_desaturationsDetected = false; ///< by the patient's threshold, in place of the stored ones
+    CMyOleDateTimeSpan m_maskOffDuration;
+    std::vector<Event> m_maskOff; ///< whole, also where a zone excludes it
+};
+
 /// The signals of a recording and what was found in them: a copy begins without all of it.
-struct LoadedRecording {
+struct LoadedRecording : FoundInSignals {
     LoadedRecording();
     LoadedRecording(const LoadedRecording &) : LoadedRecording() {}
     LoadedRecording &operator=(const LoadedRecording &other);
@@ -38,17 +53,7 @@ struct LoadedRecording {
     ~LoadedRecording();
 
     std::unique_ptr<CChannelSpecManager> m_channels;
-    std::vector<RespiratoryFlowCycle> m_flowCycles; ///< with their rate
-    std::vector<RespiratoryFlowCycle> m_cycles;     ///< of the second breath channel
-    std::vector<RespiratoryFlowCycle> m_workCycles, m_thoraxCycles,
-        m_abdomenCycles; ///< of the automatic detection
-    std::vector<Event> m_events, m_zones, m_ramps;
-    std::vector<Event> m_displaced; ///< automatic ones under a mark by hand: they come back when it goes
-    ScoredNights m_scored;          ///< as last read or stored
-    std::optional<Event> m_selectedEvent;
-    bool m_desaturationsDetected = false; ///< by the patient's threshold, in place of the stored ones
-    CMyOleDateTimeSpan m_maskOffDuration;
-    std::vector<Event> m_maskOff; ///< whole, also where a zone excludes it
+    std::vector<Event> m_zones;
     std::shared_ptr<CKestoOxyReportSrcCalculator> m_reportCalculator; ///< reads the data set that made it
     bool m_signalsReady = false;
 };

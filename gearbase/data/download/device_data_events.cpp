@@ -83,16 +83,7 @@ void CKestoBaseData::removeEvents(const std::function<bool(const Event &)> &cond
 
 void CKestoBaseData::forgetRecording()
 {
-    for (auto *cycles : {&m_flowCycles, &m_cycles, &m_workCycles, &m_thoraxCycles, &m_abdomenCycles})
-        cycles->clear();
-    m_ramps.clear();
-    m_maskOffDuration = CMyOleDateTimeSpan();
-    m_maskOff.clear();
-    m_events.clear();
-    m_displaced.clear();
-    m_scored = ScoredNights();
-    m_selectedEvent.reset();
-    m_desaturationsDetected = false;
+    static_cast<FoundInSignals &>(*this) = FoundInSignals();
 }
 
 std::size_t CKestoBaseData::recordingAt(float time) const
