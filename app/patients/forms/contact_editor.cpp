@@ -11,7 +11,6 @@
 #include "common/foundation/texts/notifier.h"
 
 #include <QComboBox>
-#include <QEvent>
 #include <QFileDialog>
 #include <QFormLayout>
 #include <QGroupBox>

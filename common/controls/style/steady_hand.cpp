@@ -48,17 +48,18 @@ bool answersOnce(int key)
     return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Escape;
 }
 
-bool takesText(const QObject &receiver)
+/// Text goes on while a key is held.
+bool takesText(const QObject *receiver)
 {
-    return static_cast<const QWidget &>(receiver).testAttribute(Qt::WA_InputMethodEnabled);
+    const auto *control = qobject_cast<const QWidget *>(receiver);
+    return control && control->testAttribute(Qt::WA_InputMethodEnabled);
 }
 
 /// The receiver, when it is a control that the wheel would edit.
 QWidget *editedByWheel(QObject *receiver)
 {
-    const bool isOne =
-        qobject_cast<QComboBox *>(receiver) || qobject_cast<QAbstractSpinBox *>(receiver) ||
-        (qobject_cast<QAbstractSlider *>(receiver) && !qobject_cast<QScrollBar *>(receiver));
+    const bool isOne = qobject_cast<QComboBox *>(receiver) || qobject_cast<QAbstractSpinBox *>(receiver) ||
+                       (qobject_cast<QAbstractSlider *>(receiver) && !qobject_cast<QScrollBar *>(receiver));
     return isOne ? static_cast<QWidget *>(receiver) : nullptr;
 }
 
@@ -69,14 +70,14 @@ SteadyHand::SteadyHand()
     qApp->installEventFilter(this);
 }
 
-/// The mouse is watched where it comes to a window, keys and wheel where they come to a control.
+/// Clicks are judged where they come to a window: what code sends to a control is no hand's.
 bool SteadyHand::eventFilter(QObject *receiver, QEvent *event)
 {
     if (receiver->isWindowType())
         return drops(static_cast<QWindow &>(*receiver), *event);
     switch (event->type()) {
     case QEvent::KeyPress:
-        return isHeld(static_cast<QKeyEvent &>(*event)) && !takesText(*receiver);
+        return isHeld(static_cast<QKeyEvent &>(*event)) && !takesText(receiver);
     case QEvent::Polish:
         if (auto *control = editedByWheel(receiver); control && control->focusPolicy() == Qt::WheelFocus)
             control->setFocusPolicy(Qt::StrongFocus);
@@ -139,19 +140,16 @@ bool SteadyHand::dropsPress(QWindow &receiver, const QMouseEvent &event)
     const QWidget *const open = QApplication::activePopupWidget();
     const QWidget *const met = open ? popupAt(event.globalPosition().toPoint()) : nullptr;
     QWindow *const window = met ? met->windowHandle() : open ? open->windowHandle() : &receiver;
-    const Press press{window, window->type(),          event.button(),
-                      m_time, event.globalPosition(), originOf(window)};
-    if (isSecondHalf(press) || isUnseen(press)) {
+    Press press{window, window->type(), event.button(), m_time, event.globalPosition(), originOf(window)};
+    const bool isDropped = isSecondHalf(press) || isUnseen(press);
+    if (isDropped) { // there may be a third one
         m_dropped = press.button;
-        const Qt::WindowType first = m_last.type;
-        m_last = press; // there may be a third one
-        m_last.window = nullptr;
-        m_last.type = first;
-        return true;
+        press.window = nullptr;
+        press.type = m_last.type;
     }
-    if (met || !open) // else it only closes the list
+    if (isDropped || met || !open) // else it only closes a list
         m_last = press;
-    return false;
+    return isDropped;
 }
 
 /// What follows a dropped press goes with it.
@@ -176,8 +174,8 @@ bool SteadyHand::isSecondHalf(const Press &press) const
            QLineF(press.place, m_last.place).length() <= tremble;
 }
 
-/// A window that waits for a box loses its clicks, and they are not known here. The one that follows them comes
-/// sooner behind the box than the box behind the last click that is known.
+/// A window that waits for a box loses its clicks, and they are not known here. The one that follows them
+/// comes sooner behind the box than the box behind the last click that is known.
 bool SteadyHand::isUnseen(const Press &press) const
 {
     const int there = m_changed ? since(*m_changed, press.time) : doubleClick;
@@ -189,6 +187,5 @@ bool SteadyHand::isUnseen(const Press &press) const
 bool SteadyHand::isHeld(const QKeyEvent &event) const
 {
     const bool isSameTime = event.timestamp() != 0 && static_cast<Time>(event.timestamp()) == m_releaseTime;
-    return answersOnce(event.key()) &&
-           (event.isAutoRepeat() || (isSameTime && event.key() == m_releasedKey));
+    return answersOnce(event.key()) && (event.isAutoRepeat() || (isSameTime && event.key() == m_releasedKey));
 }

@@ -12,8 +12,8 @@ class QKeyEvent;
 class QMouseEvent;
 
 /// What a hand does once counts once, whatever opens or closes under it. The second half of a double-click, a
-/// key held a little too long and a wheel that is meant for the page reach nothing that has just come in their
-/// way. Works for the whole program while it lives.
+/// key held a little too long and a wheel that is meant for the page reach nothing that has just come in
+/// their way. Works for the whole program while it lives.
 class SteadyHand : public QObject
 {
 public:
@@ -42,9 +42,9 @@ private:
 
     Press m_last;
     Qt::MouseButton m_dropped = Qt::NoButton; ///< until it is released
-    QPointer<QWindow> m_opening;   ///< a box that is not on the screen yet
-    std::optional<Time> m_changed; ///< when a box came or went last
-    Time m_time = 0;               ///< of the last event
+    QPointer<QWindow> m_opening;              ///< a box that is not on the screen yet
+    std::optional<Time> m_changed;            ///< when a box came or went last
+    Time m_time = 0;                          ///< of the last event
     QElapsedTimer m_sinceTime;
     int m_releasedKey = 0;
     Time m_releaseTime = 0;

@@ -166,7 +166,8 @@ TEST_F(SteadyHands, NobodyAnswersABoxThatHasJustCome)
     const struct {
         int opens, pressed; ///< ms after the last click on the page, and after the box has opened
         bool counts;
-    } cases[] = {{350, 250, false}, {700, 350, false}, {5000, 350, false}, {700, 450, true}, {100, 350, true}};
+    } cases[] = {
+        {350, 250, false}, {700, 350, false}, {5000, 350, false}, {700, 450, true}, {100, 350, true}};
     for (const auto &[opens, pressed, counts] : cases) {
         Target page(Qt::Window), box(Qt::Dialog);
         page.show();
