@@ -3,12 +3,8 @@
 
 #include "cmake/widget_headers.h"
 
-#include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
-
-#include <random>
 
 /// Failures show a text as a text, not as its bytes.
 inline void PrintTo(const QString &text, std::ostream *out)

@@ -12,6 +12,7 @@
 
 #include <QAbstractSlider>
 #include <QGroupBox>
+#include <QTest>
 
 namespace
 {

@@ -8,7 +8,7 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
-#include <QtTest>
+#include <QTest>
 #include <gtest/gtest.h>
 
 /// A patient manager on the screen, with a root of its own.

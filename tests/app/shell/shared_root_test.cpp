@@ -7,6 +7,8 @@
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
+#include <QTest>
+
 namespace
 {
 

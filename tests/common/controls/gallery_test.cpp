@@ -37,6 +37,7 @@
 #include <QWindow>
 #include <gtest/gtest.h>
 
+#include <random>
 #include <set>
 
 namespace

@@ -7,7 +7,7 @@
 #include "tests/app/patients/shown_pages.h"
 
 #include <QLineEdit>
-#include <QtTest>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -3,6 +3,7 @@
 #include "tests/support/plain_device.h"
 #include "tests/support/worked_dialog.h"
 
+#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 

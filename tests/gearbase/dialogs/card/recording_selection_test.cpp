@@ -7,8 +7,8 @@
 #include <QAbstractButton>
 #include <QDir>
 #include <QLineEdit>
+#include <QTest>
 #include <QTreeWidget>
-#include <QtTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -5,6 +5,7 @@
 #include "gearbase/dialogs/fields/month_calendar.h"
 #include "tests/support/worked_dialog.h"
 
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -12,7 +12,7 @@
 #include <QImage>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QtTest>
+#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(PreferenceDialogs, ShiftTheClockByQuartersOfAnHour)

@@ -4,6 +4,7 @@
 #include "tests/support/simulation/session_record.h"
 
 #include <QKeyEvent>
+#include <QTest>
 
 using namespace std::chrono_literals;
 

@@ -15,8 +15,10 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QTest>
 
 #include <atomic>
+#include <random>
 
 using namespace std::chrono_literals;
 

@@ -13,6 +13,7 @@
 #include <QFileDialog>
 #include <QScrollBar>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QTimer>
 
 #include <atomic>

@@ -9,6 +9,7 @@
 
 #include <QComboBox>
 #include <QLabel>
+#include <QTest>
 
 using namespace std::chrono_literals;
 

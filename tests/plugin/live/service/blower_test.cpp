@@ -7,6 +7,7 @@
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
+#include <QTest>
 
 using namespace std::chrono_literals;
 

@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QLabel>
+#include <QTest>
 
 using namespace std::chrono_literals;
 

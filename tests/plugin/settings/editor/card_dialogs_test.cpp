@@ -8,6 +8,7 @@
 #include "tests/support/worked_dialog.h"
 
 #include <QGroupBox>
+#include <QTest>
 #include <gtest/gtest.h>
 
 namespace
