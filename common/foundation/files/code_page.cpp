@@ -2,55 +2,44 @@
 
 #include <QLocale>
 
+#include <algorithm>
+#include <vector>
+
+namespace
+{
+
+const struct {
+    QLocale::Script script;
+    const char *codePage;
+} ofScripts[] = {{QLocale::CyrillicScript, "windows-1251"},     {QLocale::GreekScript, "windows-1253"},
+                 {QLocale::HebrewScript, "windows-1255"},       {QLocale::ArabicScript, "windows-1256"},
+                 {QLocale::ThaiScript, "windows-874"},          {QLocale::JapaneseScript, "windows-932"},
+                 {QLocale::SimplifiedHanScript, "windows-936"}, {QLocale::KoreanScript, "windows-949"},
+                 {QLocale::TraditionalHanScript, "windows-950"}};
+
+/// Of those that write Latin letters.
+const struct {
+    const char *codePage;
+    std::vector<QLocale::Language> languages;
+} ofLanguages[] = {
+    {"windows-1250",
+     {QLocale::Albanian, QLocale::Bosnian, QLocale::Croatian, QLocale::Czech, QLocale::Hungarian,
+      QLocale::Polish, QLocale::Romanian, QLocale::Serbian, QLocale::Slovak, QLocale::Slovenian}},
+    {"windows-1254", {QLocale::Azerbaijani, QLocale::Turkish, QLocale::Uzbek}},
+    {"windows-1257", {QLocale::Estonian, QLocale::Latvian, QLocale::Lithuanian}},
+    {"windows-1258", {QLocale::Vietnamese}}};
+
+} // namespace
+
 const char *codePageOf(const QLocale &locale)
 {
-    switch (locale.script()) {
-    case QLocale::CyrillicScript:
-        return "windows-1251";
-    case QLocale::GreekScript:
-        return "windows-1253";
-    case QLocale::HebrewScript:
-        return "windows-1255";
-    case QLocale::ArabicScript:
-        return "windows-1256";
-    case QLocale::ThaiScript:
-        return "windows-874";
-    case QLocale::JapaneseScript:
-        return "windows-932";
-    case QLocale::SimplifiedHanScript:
-        return "windows-936";
-    case QLocale::KoreanScript:
-        return "windows-949";
-    case QLocale::TraditionalHanScript:
-        return "windows-950";
-    default:
-        break;
-    }
-    switch (locale.language()) {
-    case QLocale::Albanian:
-    case QLocale::Bosnian:
-    case QLocale::Croatian:
-    case QLocale::Czech:
-    case QLocale::Hungarian:
-    case QLocale::Polish:
-    case QLocale::Romanian:
-    case QLocale::Serbian:
-    case QLocale::Slovak:
-    case QLocale::Slovenian:
-        return "windows-1250";
-    case QLocale::Azerbaijani:
-    case QLocale::Turkish:
-    case QLocale::Uzbek:
-        return "windows-1254";
-    case QLocale::Estonian:
-    case QLocale::Latvian:
-    case QLocale::Lithuanian:
-        return "windows-1257";
-    case QLocale::Vietnamese:
-        return "windows-1258";
-    default:
-        return "windows-1252";
-    }
+    for (const auto &[script, codePage] : ofScripts)
+        if (locale.script() == script)
+            return codePage;
+    for (const auto &[codePage, languages] : ofLanguages)
+        if (std::ranges::find(languages, locale.language()) != languages.end())
+            return codePage;
+    return "windows-1252";
 }
 
 const char *codePageOfComputer()

@@ -28,11 +28,8 @@ TEST(AppFolders, OnlyTheUserMayReadTheFolderThatTheProgramMakesForItself)
 TEST(AppFolders, AnOldProfileBesideTheProgramIsTakenOverUnlessThereIsANewerOne)
 {
     const TestHome home;
-    const QString own = QCoreApplication::applicationFilePath(), copy = home.file("installed");
-    if (!own.endsWith("installed")) {
-        ASSERT_TRUE(QFile::copy(own, copy));
-        return repeatTest(QProcessEnvironment::systemEnvironment(), copy);
-    }
+    if (!isRunBy(home.file("installed")))
+        return;
     const QString old = AppFolders::besideProgram("oldmain.ini");
     writeWholeFile(old, "old");
     EXPECT_FALSE(AppFolders::takeOverOldProfile()) << "somebody has named another folder";
@@ -52,11 +49,9 @@ TEST(AppFolders, AnOldProfileBesideTheProgramIsTakenOverUnlessThereIsANewerOne)
 TEST(AppFolders, StayWhenAnUpdateReplacesTheRunningProgram)
 {
     const TestHome home;
-    const QString own = QCoreApplication::applicationFilePath(), copy = home.file("outdated");
-    if (!own.endsWith("outdated")) {
-        ASSERT_TRUE(QFile::copy(own, copy));
-        return repeatTest(QProcessEnvironment::systemEnvironment(), copy);
-    }
+    if (!isRunBy(home.file("outdated")))
+        return;
+    const QString own = QCoreApplication::applicationFilePath();
     const QString before = AppFolders::besideProgram("texts");
     EXPECT_EQ(before, QFileInfo(own).path() + "/texts");
     ASSERT_TRUE(QFile::remove(own));

@@ -125,6 +125,17 @@ QByteArray numbered(int size)
     return block;
 }
 
+/// The settings that a carrier brings: whole or not at all.
+Settings carried(const Carrier &carrier, DeviceType type)
+{
+    Settings settings(type);
+    const Settings before = settings;
+    EXPECT_FALSE(carrier.decode(settings, carrier.block.chopped(1)));
+    EXPECT_TRUE(settings == before);
+    EXPECT_TRUE(carrier.decode(settings, carrier.block));
+    return settings;
+}
+
 } // namespace
 
 TEST(SettingsCodec, EveryCarrierOfAnAutoPrescriptionMeansTheSame)
@@ -132,12 +143,7 @@ TEST(SettingsCodec, EveryCarrierOfAnAutoPrescriptionMeansTheSame)
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Auto2730}) {
         for (const Carrier &carrier : autoCarriers) {
             SCOPED_TRACE(carrier.name);
-            Settings s(type);
-            const Settings before = s;
-            EXPECT_FALSE(carrier.decode(s, carrier.block.chopped(1)));
-            EXPECT_TRUE(s == before);
-
-            ASSERT_TRUE(carrier.decode(s, carrier.block));
+            const Settings s = carried(carrier, type);
             EXPECT_EQ(s.GetConsPressure(), 90);
             EXPECT_EQ(s.GetTheoreticalMaskLeakCode(), 2);
             EXPECT_EQ(s.GetTheoreticalMaskLeakValue(), 30);
@@ -166,12 +172,7 @@ TEST(SettingsCodec, EveryCarrierOfABilevelPrescriptionMeansTheSame)
     for (const DeviceType type : {DeviceType::Bilevel2710, DeviceType::Bilevel2720}) {
         for (const Carrier &carrier : bilevelCarriers) {
             SCOPED_TRACE(carrier.name);
-            Settings s(type);
-            const Settings before = s;
-            EXPECT_FALSE(carrier.decode(s, carrier.block.chopped(1)));
-            EXPECT_TRUE(s == before);
-
-            ASSERT_TRUE(carrier.decode(s, carrier.block));
+            const Settings s = carried(carrier, type);
             EXPECT_EQ(s.GetPairoConsPressure(), 90);
             EXPECT_EQ(s.GetTheoreticalMaskLeak(), 0x9E);
             EXPECT_EQ(s.GetPairoComfortPressure(), 45);
