@@ -36,13 +36,10 @@ QString mergedParts(const QString &shown, const QString &edited, const QString &
 
 void EditPatientNotes(CSLDataPatient &patient, QWidget *window)
 {
-    CSLDataPatient onDisk(patient.GetPUID(), patient.patientRoot());
-    const bool isRead = onDisk.Load(true) == 0;
-    const bool isHis =
-        !patient.isMissing() && !onDisk.isMissing() && !isSomebodyElse(patient.person(), onDisk.person());
-    if (!isHis && isPatientRootReached(patient.patientRoot())) // a share may be back when all is typed
+    if (!isFolderStillHis(patient) &&
+        isPatientRootReached(patient.patientRoot())) // a share may be back when all is typed
         return Notifier::current().tell(patientHasGone(patient));
-    const CSLDataPatient &latest = isHis && isRead ? onDisk : patient;
+    const CSLDataPatient latest = presentRecord(patient);
     const CDlgComments::Notes shown{latest.GetFreeNotes(), latest.GetTechNotes(), latest.GetOxyNotes()};
     CDlgComments::Notes edited = shown;
     const auto change = [&](CSLDataPatient &stored) {

@@ -11,7 +11,8 @@ namespace
 thread_local SyncedPaths *watcher = nullptr;
 }
 
-SyncedPaths::SyncedPaths(int error) : m_error(error), m_before(watcher)
+SyncedPaths::SyncedPaths(int error, const QString &refused)
+    : m_error(error), m_refused(refused), m_before(watcher)
 {
     watcher = this;
 }
@@ -27,7 +28,8 @@ int noteSync(int descriptor)
     if (!watcher)
         return 0;
     watcher->m_paths += QFile::symLinkTarget("/proc/self/fd/" + QString::number(descriptor));
-    return watcher->m_error;
+    const bool isRefused = watcher->m_refused.isEmpty() || watcher->m_refused == watcher->m_paths.back();
+    return isRefused ? watcher->m_error : 0;
 }
 
 /// Stands in front of the system's function for the whole test program.

@@ -2,11 +2,12 @@
 
 #include <QStringList>
 
-/// While it lives, notes what is put on the disk, in that order. The system can be made to refuse it.
+/// While it lives, notes what is put on the disk, in that order. The system can be made to refuse it, for all
+/// files or for one path.
 class SyncedPaths
 {
 public:
-    explicit SyncedPaths(int error = 0);
+    explicit SyncedPaths(int error = 0, const QString &refused = {});
     ~SyncedPaths();
     SyncedPaths(const SyncedPaths &) = delete;
     SyncedPaths &operator=(const SyncedPaths &) = delete;
@@ -17,6 +18,7 @@ private:
     friend int noteSync(int descriptor);
 
     const int m_error;
+    const QString m_refused;
     SyncedPaths *const m_before;
     QStringList m_paths;
 };

@@ -108,7 +108,7 @@ private:
     Result loadRegistry();
     std::optional<CPUIDIdentity> findHolder() const;
     Result findPatient();
-    bool readHolder(const CPUIDIdentity &holder);
+    ReadingResult readHolder(const CPUIDIdentity &holder);
     std::optional<bool> isPreparedForAnother(const CPUIDIdentity &holder);
     Result choosePatient();
     Result enterNewPatient();
@@ -150,7 +150,7 @@ private:
     CPUIDIdentity m_identity; ///< of the patient to whom the download belongs
     std::shared_ptr<CSLDataPatient> m_patient;
     CKVOMainDoc m_holder;                     ///< what the holder of the device has, as far as it was read
-    bool m_isComplete = true;                 ///< false: a recording stayed in the memory card's archive
+    bool m_isComplete = true;                 ///< false: the memory card must be read once more
     std::optional<CSLDataObservance> m_filed; ///< the record of a new data file
     bool m_isOutdated = false;                ///< a card that tells nothing of the patient's present device
 };
@@ -163,12 +163,12 @@ FilingResult Filing::run()
         return *end;
     if (const Result end = openPatient())
         return *end;
-    const int reloaded = m_document.ReloadDownloads(m_questions.progress());
-    if (reloaded == -1)
+    const ReadingResult reloaded = m_document.ReloadDownloads(m_questions.progress());
+    if (reloaded == ReadingResult::Stopped)
         return FilingResult::Cancelled;
-    if (m_document.hasPatientGone()) // while the user read a note
+    if (reloaded == ReadingResult::PatientGone) // while the user read a note
         return patientIsMissing();
-    if (reloaded == -3) // nobody knows what is filed already
+    if (reloaded == ReadingResult::FolderUnreadable) // nobody knows what is filed already
         return FilingResult::Failed;
     if (const Result end = cardArchive().isEmpty() ? std::nullopt : fileRecordings())
         return *end;
@@ -231,8 +231,7 @@ Filing::Result Filing::findPatient()
     return std::nullopt;
 }
 
-/// False when the user stopped.
-bool Filing::readHolder(const CPUIDIdentity &holder)
+ReadingResult Filing::readHolder(const CPUIDIdentity &holder)
 {
     auto patient = std::make_shared<CSLDataPatient>(holder.puid, m_document.patientRoot());
     patient->Load(true);
@@ -249,7 +248,7 @@ std::optional<bool> Filing::isPreparedForAnother(const CPUIDIdentity &holder)
             .GetPatientReference()
             .trimmed();
     };
-    if (!readHolder(holder))
+    if (readHolder(holder) == ReadingResult::Stopped)
         return std::nullopt;
     const auto latest = m_holder.latestReading(m_download.GetDeviceType(), m_serialNumber);
     return latest && referenceIn(*latest) != referenceIn(m_download);
@@ -335,7 +334,7 @@ Filing::Result Filing::openPatient()
         return m_patient->isUnreadable() ? failed(formatText(Txt::UnableToOpenFile, m_patient->patientFile()))
                                          : patientIsMissing();
     if (isSomebodyElse(m_identity.person(), m_patient->person())) { // than the one whom the user has chosen
-        m_registry.noteChanged(m_identity.puid); // or the list was wrong: the next choice shows him
+        CPUIDFinder::noteOutdated(*m_patient); // or the list was wrong: the next choice shows him
         m_registry.LoadAndMatchFolders(m_questions.progress());
         return patientIsMissing();
     }
@@ -438,8 +437,16 @@ bool Filing::hasBeenPassedOn(const CMyOleDateTime &lastNight)
     const std::optional<CPUIDIdentity> holder = findHolder();
     if (!holder)
         return false;
-    if (!readHolder(*holder))
-        return true; // nobody knows: it stays where it is
+    const ReadingResult result = readHolder(*holder);
+    if (result == ReadingResult::PatientGone)
+        return false;
+    if (result != ReadingResult::Read) { // nobody knows: it stays where it is
+        if (result == ReadingResult::Stopped)
+            m_isComplete = false; // the next reading of the card decides
+        else
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_holder.patient()->folder()));
+        return true;
+    }
     const bool isFormer = isFormerDevice();
     return std::ranges::any_of(m_holder.readings(), [&](const StoredDownload &reading) {
         const int reasons =

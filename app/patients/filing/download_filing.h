@@ -15,7 +15,7 @@ class CSLDataPatient;
 
 enum class FilingResult {
     Filed,        ///< the source may be erased
-    FiledInPart,  ///< the data are on disk, but not every recording of the memory card: erase nothing
+    FiledInPart,  ///< the data are on disk, but something is left for the next reading: erase nothing
     AlreadyFiled, ///< an earlier data file holds the same: the source may be erased
     Cancelled,    ///< by the user: nothing is filed
     Failed        ///< nothing is filed; the user knows why

@@ -114,20 +114,17 @@ void CKVOMainDoc::tellProblems()
         Notifier::current().tell(errors);
 }
 
-int CKVOMainDoc::ReloadDownloads(const Progress &progress)
+ReadingResult CKVOMainDoc::ReloadDownloads(const Progress &progress)
 {
-    if (!m_patient)
-        return -1;
-    const auto names = ListDataFiles(m_patient->folder(), patientId());
-    if (!names) {
+    const ReadingResult result = m_patient ? readFiles(progress) : ReadingResult::Stopped;
+    if (result == ReadingResult::Stopped)
+        return result;
+    if (result != ReadingResult::Read) {
         m_downloads.clear();
-        if (hasPatientGone())
-            return -2;
-        Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
-        return -3;
+        if (result == ReadingResult::FolderUnreadable)
+            Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
+        return result;
     }
-    if (!readFiles(*names, progress))
-        return -1;
     std::vector<StoredDownload> downloads = readings();
     std::erase_if(downloads, [](const auto &reading) { return reading.data->recorded().empty(); });
     std::vector<CSLDataObservance> records;
@@ -139,37 +136,38 @@ int CKVOMainDoc::ReloadDownloads(const Progress &progress)
     const bool isRead = onDisk.Load(true) == 0;
     if (isRead && isSomebodyElse(m_patient->person(), onDisk.person())) {
         m_downloads.clear();
-        return -2;
+        return ReadingResult::PatientGone;
     }
     m_downloads = std::move(downloads);
     tellProblems();
     if (isRead && !onDisk.hadDamagedCompanion() && areStoredAlike(onDisk.downloads(), records)) {
         *m_patient = std::move(onDisk); // nothing to save
-        return 0;
+        return ReadingResult::Read;
     }
     const auto list = [&](CSLDataPatient &patient) { patient.downloads() = records; };
     if (!tryChangePatient(*m_patient, list, progress))
-        return 0;
-    list(*m_patient);
-    return -2;
-}
-
-bool CKVOMainDoc::readFiles(const Progress &progress)
-{
-    return readFiles(ListDataFiles(m_patient->folder(), patientId()).value_or(std::vector<QString>()),
-                     progress);
-}
-
-bool CKVOMainDoc::readFiles(const std::vector<QString> &names, const Progress &progress)
-{
-    for (std::size_t i = 0; i < names.size(); ++i) {
-        if (!progress(i, names.size()))
-            return false;
-        readFile(names[i]);
+        return ReadingResult::Read;
+    if (hasPatientGone()) {
+        m_downloads.clear();
+        return ReadingResult::PatientGone;
     }
-    progress(names.size(), names.size());
-    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(names, file.first); });
-    return true;
+    list(*m_patient);
+    return ReadingResult::NotSaved;
+}
+
+ReadingResult CKVOMainDoc::readFiles(const Progress &progress)
+{
+    const auto names = ListDataFiles(m_patient->folder(), patientId());
+    if (!names)
+        return hasPatientGone() ? ReadingResult::PatientGone : ReadingResult::FolderUnreadable;
+    for (std::size_t i = 0; i < names->size(); ++i) {
+        if (!progress(i, names->size()))
+            return ReadingResult::Stopped;
+        readFile(names->at(i));
+    }
+    progress(names->size(), names->size());
+    std::erase_if(m_files, [&](const auto &file) { return !std::ranges::binary_search(*names, file.first); });
+    return ReadingResult::Read;
 }
 
 std::vector<StoredDownload> CKVOMainDoc::readings() const
@@ -218,7 +216,7 @@ bool CKVOMainDoc::GetLastDownloadSettings(CPPCSettings &target, const Progress &
     QString serialNumber;
     if (!m_patient || m_patient->GetCurrentDevice(type, serialNumber) != 0)
         return false;
-    if (!readFiles(progress))
+    if (readFiles(progress) != ReadingResult::Read)
         return false;
     if (!unreadableBehind(type, serialNumber).isEmpty()) {
         tellProblems();

@@ -25,6 +25,15 @@ struct StoredDownload {
     std::shared_ptr<CKestoBaseData> data;
 };
 
+/// How reading a patient's downloads has ended.
+enum class ReadingResult {
+    Read,
+    Stopped,          ///< by the user, or there is no patient: everything is as before
+    PatientGone,      ///< or somebody else has his identifier
+    FolderUnreadable, ///< nobody knows what he has
+    NotSaved          ///< they are read, but his record does not list them
+};
+
 /// What the program's windows have in hand: the current patient with his downloads, the data set that is
 /// being looked at, and the settings and memory card prepared for him. Shared objects stay valid for whoever
 /// still shows them after they have been replaced here. Used on the user-interface thread.
@@ -55,15 +64,13 @@ public:
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
     /// in his record, which is brought up to date, and saved if that changes it. Files that cannot be read
-    /// are left out, and the user is told of each once, until it changes. 0; -1 with everything as before
-    /// when the user stopped or there is no patient; -2 when the record could not be saved, of which nobody
-    /// is told, or he has gone; -3 when his folder could not be read, of which the user is told. Whoever has
-    /// gone or cannot be read has no downloads.
-    int ReloadDownloads(const Progress &progress = {});
+    /// are left out, and the user is told of each once, until it changes. Of the results he is told only that
+    /// the folder is unreadable. Whoever has gone or cannot be read has no downloads.
+    ReadingResult ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }
-    /// Reads the data files that are new or have changed, and writes nothing. False when the user stopped.
-    bool readFiles(const Progress &progress);
+    /// Reads the data files that are new or have changed. Writes nothing and tells nothing.
+    ReadingResult readFiles(const Progress &progress);
     /// Every data file that ReloadDownloads() or readFiles() could read, also those without sessions, which
     /// downloads() lacks; in the same order.
     std::vector<StoredDownload> readings() const;
@@ -109,7 +116,6 @@ private:
         Txt problem{}; ///< why it should have been read and was not
     };
     const ReadFile &readFile(const QString &fileName);
-    bool readFiles(const std::vector<QString> &names, const Progress &progress);
     void tellProblems();
 
     std::function<QString()> m_patientRoot;

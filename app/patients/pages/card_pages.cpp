@@ -63,11 +63,10 @@ void CardUtilitiesPage::OnPatientCard()
     if (!document.patient())
         return refuse(Txt::NoPatientSelected, "patient-warning");
     // Another computer may have read a new device for him.
-    constexpr int stopped = -1, folderUnreadable = -3;
-    const int reloaded = document.ReloadDownloads(ProgressBox(this).progress());
-    if (reloaded == stopped || reloaded == folderUnreadable)
+    const ReadingResult reloaded = document.ReloadDownloads(ProgressBox(this).progress());
+    if (reloaded == ReadingResult::Stopped || reloaded == ReadingResult::FolderUnreadable)
         return;
-    if (document.hasPatientGone())
+    if (reloaded == ReadingResult::PatientGone)
         return Notifier::current().tell(patientHasGone(*document.patient()));
     DeviceType type = DeviceType::None;
     QString serialNumber;

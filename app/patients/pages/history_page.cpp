@@ -124,7 +124,7 @@ void HistoryPage::readDownloads()
 {
     CKVOMainDoc &document = m_shell.document();
     // The patient's record lists them, too, but this page never relies on what is stored there.
-    if (document.ReloadDownloads(ProgressBox(this).progress()) == -1)
+    if (document.ReloadDownloads(ProgressBox(this).progress()) == ReadingResult::Stopped)
         Notifier::current().tell(text(Txt::ListIsIncomplete));
     if (document.hasPatientGone())
         Notifier::current().tell(patientHasGone(*document.patient()));

@@ -176,6 +176,7 @@ bool ListPage::choose(const QString &puid)
     m_manager.selectPatient(puid);
     if (m_registry.isStillListed(*m_shell.document().patient()))
         return true;
+    CPUIDFinder::noteOutdated(*m_shell.document().patient()); // or the list was wrong
     m_manager.ClearCurrentPatient();
     readPatients();
     applyFilter(m_filter);

@@ -154,13 +154,13 @@ CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSa
     using Kind = CopyTarget::Kind;
     const std::size_t place = placeOf(source);
     const std::vector<std::size_t> candidates = m_known.like(source);
-    const auto goesTo = [&](std::size_t known) {
+    const auto goesTo = [&](std::size_t known, bool isConfirmed) {
         m_isCopied[known] = true;
-        return CopyTarget{Kind::KnownPatient, m_known.patients[known].puid};
+        return CopyTarget{Kind::KnownPatient, m_known.patients[known].puid, isConfirmed};
     };
     for (const std::size_t known : candidates)
         if (!m_isCopied[known] && std::ranges::count(himself(known), place) > 0)
-            return goesTo(known);
+            return goesTo(known, false);
 
     for (const std::size_t known : candidates) {
         const PatientMatch answer = match({place, known});
@@ -170,7 +170,7 @@ CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSa
             continue;
         const SamePatient same = ask(source, m_known.patients[known]);
         if (same == SamePatient::Yes)
-            return goesTo(known);
+            return goesTo(known, true);
         if (same == SamePatient::Cancel)
             return {Kind::Declined, {}};
     }

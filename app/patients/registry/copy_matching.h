@@ -19,7 +19,8 @@
 struct CopyTarget {
     enum class Kind { NewPatient, KnownPatient, IdentifierConflict, Declined };
     Kind kind = Kind::NewPatient;
-    QString puid; ///< of the known patient, or of the other person who has the identifier
+    QString puid;             ///< of the known patient, or of the other person who has the identifier
+    bool isConfirmed = false; ///< a person has said that he is the known patient
 };
 
 /// Asks whether two similar patients are the same; Cancel leaves the source patient out.

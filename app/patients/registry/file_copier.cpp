@@ -41,7 +41,7 @@ bool isReplaced(const QString &name)
 /// damaged or older files that were set aside.
 bool mayDiffer(const QString &name)
 {
-    static const QRegularExpression setAside("\\.(bad|old)\\d*$");
+    static const QRegularExpression setAside("\\.(bad|damaged|old)\\d*$");
     return name.endsWith(g_ExtAlgoParams) || name.contains(setAside);
 }
 

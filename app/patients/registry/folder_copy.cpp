@@ -169,17 +169,24 @@ bool FolderCopy::isStill(const std::optional<CPUIDIdentity> &person, CSLDataPati
     if ((record.Load(true) == 0 || record.isUnreadable()) &&
         !(person && isSomebodyElse(person->person(), record.person())))
         return true;
-    CPUIDFinder::noteOutdated(record.patientRoot(), record.GetPUID());
+    CPUIDFinder::noteOutdated(record);
     fail(patientHasGone(record));
     return false;
 }
 
-/// Records without a name look alike: of those two, only the downloads tell.
-bool FolderCopy::canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known)
+/// Records without a name look alike: of those two, only the downloads tell, whatever a person has said.
+bool FolderCopy::canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known, bool isConfirmed)
 {
-    if (source.isUnreadable() || known.isUnreadable() ||
-        PatientComparison(CPUIDIdentity::of(source), CPUIDIdentity::of(known))
-                .with(commonDownloads(source, known)) != PatientMatch::None)
+    const auto isNamed = [](const CSLDataPatient &patient) {
+        return !givenLastName(patient.info.lastName, patient.GetPUID()).isEmpty();
+    };
+    if (source.isUnreadable() || known.isUnreadable() || (isConfirmed && isNamed(source) && isNamed(known)))
+        return true;
+    const PatientComparison comparison(CPUIDIdentity::of(source), CPUIDIdentity::of(known));
+    std::optional<PatientMatch> match = comparison.withoutDownloads();
+    if (!match)
+        match = comparison.with(commonDownloads(source, known));
+    if (match != PatientMatch::None)
         return true;
     fail(patientHasGone(known));
     return false;
@@ -191,8 +198,9 @@ void FolderCopy::copyPatient(Patient &patient, FileCopier &copier, std::size_t d
     CSLDataPatient source(patient.puid, m_source), target(patient.target.puid, m_target.patientRoot());
     std::optional<ChangeLock> whileHeIsNew;
     if (!isStill(patient.identity, source) ||
-        !(isNew ? makeFolder(target, whileHeIsNew)
-                : isStill(patient.known, target) && canStillBeOne(source, target)))
+        !(isNew
+              ? makeFolder(target, whileHeIsNew)
+              : isStill(patient.known, target) && canStillBeOne(source, target, patient.target.isConfirmed)))
         return;
     patient.isDamaged = source.isUnreadable();
     const QString formerPhoto = isNew ? QString() : target.GetPatientPhotoFileName();
@@ -240,7 +248,7 @@ bool FolderCopy::mergeRecord(Patient &patient, const CSLDataPatient &source, CSL
     if (!refusal && source.device().since > target.device().since)
         refusal =
             tryChangePatient(target, [&](CSLDataPatient &stored) { stored.setDevice(source.device()); });
-    m_target.noteChanged(target.GetPUID());
+    CPUIDFinder::noteOutdated(target);
     if (refusal) {
         fail(*refusal);
         return false;
@@ -369,7 +377,7 @@ void FolderCopy::takeOver(Patient &patient)
     if (!source.isWhole())
         return fail(Txt::UnableToOpenFile, source.patientFile());
     bool isKept = true;
-    m_target.noteChanged(known.GetPUID());
+    CPUIDFinder::noteOutdated(known);
     const auto refusal = tryChangePatient(known, [&](CSLDataPatient &stored) {
         if (haveSameEntries(stored, source))
             return;

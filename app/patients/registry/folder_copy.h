@@ -43,7 +43,8 @@ private:
         QString puid;
         std::optional<CPUIDIdentity> identity; ///< nothing when nobody knows whose folder it is
         CopyTarget target = {};
-        std::optional<CPUIDIdentity> known = {}; ///< the patient of the target to whom he is added
+        /// The patient of the target to whom he is added, or the other person there who has his identifier.
+        std::optional<CPUIDIdentity> known = {};
         State state = State::LeftOut;
         bool isDamaged = false; ///< his record in the source
         bool differs = false;   ///< his record in the target, or one of the files
@@ -54,7 +55,7 @@ private:
     void chooseIdentifiers();
     bool makeFolder(const CSLDataPatient &target, std::optional<ChangeLock> &lock);
     bool isStill(const std::optional<CPUIDIdentity> &person, CSLDataPatient &record);
-    bool canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known);
+    bool canStillBeOne(const CSLDataPatient &source, const CSLDataPatient &known, bool isConfirmed);
     void copyPatient(Patient &patient, FileCopier &copier, std::size_t done);
     bool mergeRecord(Patient &patient, const CSLDataPatient &source, CSLDataPatient &target);
     std::optional<Refusal> replaceDamagedRecord(const CSLDataPatient &source, CSLDataPatient &damaged);

@@ -154,17 +154,17 @@ bool CPUIDFinder::Change(const std::function<bool()> &change, const Progress &pr
     return canBeSaved() && matchFolders(progress) != Match::Failed && saveMatched(progress, change);
 }
 
-void CPUIDFinder::noteOutdated(const QString &root, const QString &puid)
+void CPUIDFinder::noteOutdated(const CSLDataPatient &patient)
 {
     const std::lock_guard lock(outdatedMutex);
-    outdatedEntries[CPUIDFinder(root).patientRoot()].insert(puid);
+    outdatedEntries[CPUIDFinder(patient.patientRoot()).patientRoot()].insert(patient.GetPUID());
 }
 
 CPUIDFinder::Match CPUIDFinder::matchFolders(const Progress &progress)
 {
-    m_changed |= outdatedUnder(m_root);
+    m_outdated = outdatedUnder(m_root);
     const auto find = [&] {
-        return findPatientsInFolders(m_root, m_identities, m_stamp, progress, m_changed);
+        return findPatientsInFolders(m_root, m_identities, m_stamp, progress, m_outdated);
     };
     auto found = find();
     const QSet<QString> gone = found ? missingFrom(found->patients, m_identities) : QSet<QString>();
@@ -251,9 +251,9 @@ int CPUIDFinder::Save()
     m_refusal.reset();
     {
         const std::lock_guard lock(outdatedMutex);
-        outdatedEntries[m_root] -= m_changed;
+        outdatedEntries[m_root] -= m_outdated;
     }
-    m_changed.clear();
+    m_outdated.clear();
     m_stored = bytes;
     m_stamp = RegistryFile::stampOf(listFile());
     rememberPatientRoot(m_root);

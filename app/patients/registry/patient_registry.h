@@ -40,12 +40,10 @@ public:
     /// false. Other computers wait while `change` runs, which it does once: it takes a moment, and shows the
     /// user nothing. False when nothing was saved.
     bool Change(const std::function<bool()> &change, const Progress &progress = {});
-    /// His record has been changed without the list, which may have been saved by somebody else since: the
-    /// next matching reads it again, whatever its date.
-    void noteChanged(const QString &puid) { m_changed.insert(puid); }
-    /// The list under that root says something else of him than his record, though it looks newer: it was
-    /// restored from a backup. Every look at the patients reads him again until the list has been saved.
-    static void noteOutdated(const QString &root, const QString &puid);
+    /// The list may say something else of him than his record, though it looks newer: it was restored from a
+    /// backup, or somebody has saved it since his record was changed. Every look at the patients reads him
+    /// again until the list has been saved.
+    static void noteOutdated(const CSLDataPatient &patient);
     /// Why the last of these operations could not save or read; nothing when it has, or when `change` did not
     /// want to.
     const std::optional<Refusal> &refusal() const { return m_refusal; }
@@ -122,7 +120,7 @@ private:
     QByteArray m_stored; ///< the file that the list came from
     FileStamp m_stamp;   ///< its own
     bool m_unreadable = false, m_isReached = true, m_isOverfull = false;
-    QSet<QString> m_changed;
+    QSet<QString> m_outdated; ///< entries that the last matching has read again for that reason
     QHash<QString, std::uint64_t> m_folders; ///< the patients' inodes at the last matching, by identifier
     std::optional<PatientColumn> m_order;    ///< kept by a change, unless that sorts the list
     std::optional<Refusal> m_refusal;

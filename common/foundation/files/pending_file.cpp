@@ -97,16 +97,16 @@ void PendingFile::commit(Folder folder)
 void PendingFile::commitNew(Folder folder)
 {
     putOnDisk();
-    // A further name for the open file refuses a place that is taken; the first name goes with m_file.
+    // A further name for the open file refuses a place that is taken.
     const QByteArray file = "/proc/self/fd/" + QByteArray::number(m_file.handle());
     const QString path = m_file.fileName();
-    const bool isPlaced =
-        ::linkat(AT_FDCWD, file, AT_FDCWD, QFile::encodeName(path), AT_SYMLINK_FOLLOW) == 0;
+    const bool isPlaced = ::linkat(AT_FDCWD, file, AT_FDCWD, QFile::encodeName(path), AT_SYMLINK_FOLLOW) == 0;
     if (!isPlaced && !isMissing(path))
         throw failure(path, EEXIST, FileError::Cause::Denied);
     if (!isPlaced)
         return commit(folder); // some disks know no second name
     m_file.cancelWriting();
+    m_file.commit(); // takes the first name away, which changes the file's stamp for the last time
     if (folder == Folder::Sync)
         syncFolder(QFileInfo(path).path());
 }

@@ -12,6 +12,7 @@
 #include "common/foundation/texts/notifier.h"
 
 #include <QDir>
+#include <QScopeGuard>
 
 #include <algorithm>
 
@@ -118,11 +119,19 @@ void CSLDataPatient::store()
     serialize(archive, &companion);
     PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
     PendingFile newCompanion(companionPath, companion.bytes());
-    if (m_missing) // the disk can have taken so long that somebody else was made there
-        newRecord.commitNew();
-    newCompanion.commit();
-    if (!m_missing)
+    if (m_missing) {
+        // The disk can have taken so long that somebody else was made there.
+        newRecord.commitNew(PendingFile::Folder::Leave);
+        auto takeBack = qScopeGuard([&, placed = FileStamp::of(path)] {
+            if (FileStamp::of(path) == placed)
+                QFile::remove(path); // without it, the identifier is free again
+        });
+        newCompanion.commit();
+        takeBack.dismiss();
+    } else {
+        newCompanion.commit();
         newRecord.commit();
+    }
     m_missing = false;
     m_wasOnDisk = true;
     if (m_folder == 0)

@@ -55,9 +55,10 @@ public:
     }
     Progress progress() override
     {
+        stop = {};
         if (meanwhile)
             meanwhile();
-        return {};
+        return {{}, stop.get_token()};
     }
 
     bool acceptsHolder = false;
@@ -68,6 +69,7 @@ public:
     QString shown;
     std::vector<QString> notes;
     std::function<void()> meanwhile; ///< before each step that may take a while
+    std::stop_source stop;           ///< of that step
 
 private:
     template <typename T>
@@ -619,6 +621,45 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
             EXPECT_EQ(present.IsBilevel() ? present.GetPairoConsPressure() : present.GetConsPressure(),
                       10 * test.pressure);
         }
+}
+
+TEST_F(DownloadFiling, LeavesADeviceWithItsHolderWhenHisReadingsAreUnknown)
+{
+    using enum FilingResult;
+    const QString holder = root + "/P2_KV", away = home.file("away");
+    bool hasStopped = false;
+    const auto stopOnce = [&] { // after the data file has been written, he is read to see who is the last
+        if (dataFiles().size() == 3 && !std::exchange(hasStopped, true))
+            answers.stop.request_stop();
+    };
+    const struct {
+        const char *name;
+        bool isReachable;
+        FilingResult result;
+        std::vector<QString> messages;
+    } cases[] = {
+        {"the user did not wait for them", true, FiledInPart, {}},
+        {"his folder cannot be listed", false, Filed, {formatText(Txt::AccessToFileIsDenied, holder)}},
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        startAgain();
+        const CMyOleDateTime handedOver(2024, 3, 5, 12, 0, 0), later(2024, 3, 9, 12, 0, 0);
+        answers.choices = {toP1, toP2, toP1};
+        ASSERT_EQ(file(Reading{3}.of(DeviceType::Auto2700)), Filed);
+        ASSERT_EQ(file(Reading{.nights = 0, .date = handedOver}.of(DeviceType::Auto2700)), Filed);
+        ASSERT_EQ(deviceOf("P2"), "A");
+        if (test.isReachable)
+            answers.meanwhile = stopOnce;
+        else
+            ASSERT_TRUE(QDir().rename(holder, away) && QFile::link(holder, holder));
+        const auto card = Reading{.nights = 3, .card = true, .date = later}.of(DeviceType::Auto2700);
+        EXPECT_EQ(file(card), test.result);
+        EXPECT_EQ(notifier->messages(), test.messages);
+        ASSERT_TRUE(test.isReachable || (QFile::remove(holder) && QDir().rename(away, holder)));
+        EXPECT_EQ(deviceOf("P2"), "A");
+        EXPECT_EQ(holderOf("A"), "P2");
+    }
 }
 
 TEST_F(DownloadFiling, ADamagedFileHoldsNothing)

@@ -70,7 +70,7 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     const std::map<QString, QByteArray> before = contentOf(root);
 
     document.LoadPatient("P1");
-    ASSERT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(listed(), "P1_202401011200.kv2 P1_202401011201.kv2");
     const auto incorrect = [this] {
         QStringList names;
@@ -83,7 +83,7 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
     document.LoadPatient("P1");
     document.clearPatient();
     document.LoadPatient("P1");
-    EXPECT_EQ(document.ReloadDownloads(), 0);
+    EXPECT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(incorrect(), damaged) << "told once";
     EXPECT_EQ(document.FindDownload("P1_202401011201.kv2")->GetSerialNumber(), "B");
     EXPECT_EQ(document.FindDownload("P1_202401011201.kv2")->GetSourcePath(), root + "/P1_KV");
@@ -108,27 +108,27 @@ TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
     document.LoadPatient("P1");
     std::stop_source stop;
     stop.request_stop();
-    EXPECT_EQ(document.ReloadDownloads({{}, stop.get_token()}), -1);
+    EXPECT_EQ(document.ReloadDownloads({{}, stop.get_token()}), ReadingResult::Stopped);
     EXPECT_EQ(listed(), "");
     {
         const FailingReads server(file("P1_1.kv2"), 0); // for a moment
-        ASSERT_EQ(document.ReloadDownloads(), 0);
+        ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
         EXPECT_EQ(listed(), "P1_2.kv2");
     }
-    ASSERT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(listed(), "P1_1.kv2 P1_2.kv2");
     const auto first = document.FindDownload("P1_1.kv2");
     const FileStamp record = FileStamp::of(file("P1.kv1"));
-    ASSERT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(FileStamp::of(file("P1.kv1")), record) << "there was nothing to save";
 
     QFile::remove(file("P1_2.kv2"));
     ASSERT_TRUE(save("P1_2.kv2", usedDevice(3)));
-    ASSERT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(document.FindDownload("P1_1.kv2"), first);
     EXPECT_EQ(document.FindDownload("P1_2.kv2")->GetSessionCount(), 3);
     QFile::remove(file("P1_1.kv2"));
-    ASSERT_EQ(document.ReloadDownloads(), 0);
+    ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(listed(), "P1_2.kv2");
 }
 
@@ -138,7 +138,7 @@ TEST_F(PatientDocument, LeavesAnUnreadablePatientFileAlone)
     makeFile(file("P1.kv1"), "damaged");
     document.LoadPatient("P1");
     EXPECT_EQ(notifier->messages(), std::vector{formatText(Txt::UnableToOpenFile, file("P1.kv1"))});
-    EXPECT_EQ(document.ReloadDownloads(), -2);
+    EXPECT_EQ(document.ReloadDownloads(), ReadingResult::NotSaved);
     EXPECT_EQ(listed(), "P1_1.kv2");
     EXPECT_EQ(readWholeFile(file("P1.kv1")), "damaged");
 }
@@ -158,7 +158,7 @@ TEST_F(PatientDocument, FindsEverythingUnderUnusualIdentifiers)
         document.LoadPatient(puid);
         changePatient(*document.patient(),
                       [&](CSLDataPatient &stored) { stored.SetOxyNotes("hd$*$conclusion$*$" + puid); });
-        EXPECT_EQ(document.ReloadDownloads(), 0);
+        EXPECT_EQ(document.ReloadDownloads(), ReadingResult::Read);
         EXPECT_EQ(listed(), puid + "_202401011200.kv2");
 
         CPUIDFinder registry(root);
@@ -184,7 +184,7 @@ TEST_F(PatientDocument, FindsFilesWhoseNamesDifferInCaseFromTheirFolder)
     EXPECT_EQ(registry.LoadAndMatchFolders(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "p1");
     document.LoadPatient("p1");
-    EXPECT_EQ(document.ReloadDownloads(), 0);
+    EXPECT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     ASSERT_TRUE(RenamePatientFolder(root, "p1", "Q"));
     EXPECT_EQ(QDir(root + "/Q_KV").entryList(QDir::Files),
               QStringList({"Q.kv1", "Q.kv3", "Q_202401011200.kv2"}));
@@ -194,8 +194,18 @@ TEST_F(PatientDocument, DoesNotBringBackAPatientWhoHasGone)
 {
     ASSERT_TRUE(QDir(root).rename("P1_KV", "####P1_KV"));
     document.LoadPatient("P1");
-    EXPECT_EQ(document.ReloadDownloads(), -2);
+    EXPECT_EQ(document.ReloadDownloads(), ReadingResult::PatientGone);
     EXPECT_FALSE(QFile::exists(root + "/P1_KV"));
+}
+
+TEST_F(PatientDocument, ListsNothingOfSomebodyElse)
+{
+    document.LoadPatient("P1");
+    ASSERT_TRUE(QDir(root).rename("P1_KV", "P2_KV"));
+    makeFile(file("P1.kv1"), "damaged"); // so that only the folder tells whose it is
+    ASSERT_TRUE(save("P1_1.kv2", usedDevice(1)));
+    EXPECT_EQ(document.ReloadDownloads(), ReadingResult::PatientGone);
+    EXPECT_EQ(listed(), "");
 }
 
 TEST_F(PatientDocument, TakesSettingsFromTheCurrentDeviceOnly)

@@ -161,7 +161,7 @@ private:
     {
         CKVOMainDoc document(m_patientRoot);
         document.LoadPatient("P1");
-        EXPECT_TRUE(document.readFiles({}));
+        EXPECT_EQ(document.readFiles({}), ReadingResult::Read);
         const std::vector<StoredDownload> filed = document.readings();
         for (const QByteArray &night : device.nights)
             EXPECT_TRUE(std::ranges::any_of(filed, [&](const StoredDownload &reading) {

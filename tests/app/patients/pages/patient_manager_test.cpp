@@ -129,6 +129,24 @@ TEST_F(PatientManager, ChoosesOnlyWhomTheListShows)
     EXPECT_EQ(shell.document().patientId(), "PAT5");
 }
 
+TEST_F(PatientManager, FindsWhomARestoredListNamesWronglyAtTheSecondClick)
+{
+    const QByteArray yesterday = readWholeFile(root + "/puidlist.kv0");
+    CSLDataPatient patient("PAT1", root);
+    ASSERT_TRUE(changePatient(patient, [](CSLDataPatient &stored) {
+        stored.info.lastName = "Petit";
+        stored.info.birthDate = {1990, 1, 1, 0, 0, 0};
+    }));
+    QTest::qSleep(10); // by the clock of the disk the list is newer
+    writeWholeFile(root + "/puidlist.kv0", yesterday);
+    view.showPage(Page::PatientList);
+    for (const char *found : {"", "PAT1"}) {
+        clickLine(0);
+        EXPECT_EQ(shell.document().patientId(), found);
+    }
+    EXPECT_EQ(told->messages().size(), 1U);
+}
+
 TEST_F(PatientManager, NarrowsAndSortsTheList)
 {
     clickLine(0);

@@ -4,6 +4,7 @@
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
 #include "tests/support/locked_elsewhere.h"
+#include "tests/support/named_files.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
@@ -248,6 +249,22 @@ TEST_F(CopyingPatients, RecognisesAPatientByHisDownloads)
     }
 }
 
+TEST_F(CopyingPatients, BelievesTheUserWhenTheDownloadsCanBeReadTooLate)
+{
+    const QString folder = "/PAT00000001_KV/", common = folder + "PAT00000001_202401010000.kv2";
+    ASSERT_TRUE(makePatient(source, "PAT00000001", "Petit") && makePatient(target, "PAT00000001", "Durand"));
+    makeFile(source + common);
+    ASSERT_TRUE(QFile::link(target + common, target + common));
+    FolderCopy copy(source, target);
+    ASSERT_TRUE(copy.findPatients(listed(source, {"PAT00000001"})));
+    copy.chooseTargets([](const auto &, const auto &) { return SamePatient::Yes; }); // she has married
+    ASSERT_TRUE(QFile::remove(target + common));
+    makeFile(target + folder + "PAT00000001_202402020000.kv2");
+    copy.CopyPatients();
+    EXPECT_TRUE(copy.errors().empty());
+    EXPECT_TRUE(QFileInfo::exists(target + common));
+}
+
 TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
 {
     ASSERT_TRUE(makePatient(source, "D7", "Durand"));
@@ -281,7 +298,7 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
 {
     const QStringList rewritten{"D7_KV_20240202.evts", "D7 - Report 20240202.pdf",
                                 "D7 - Report 20240202.txt"};
-    const QStringList kept{"D7_KV.alg", "D7_KV_20240202.evts.old"};
+    const QStringList kept{"D7_KV.alg", "D7_KV_20240202.evts.old", "D7.kv1.damaged2"};
     for (const QString &root : {source, target}) {
         ASSERT_TRUE(makePatient(root, "D7", "Durand"));
         for (const QString &name : rewritten + kept)
@@ -506,7 +523,7 @@ TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
 {
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     ASSERT_TRUE(makePatient(target, "A", "Durand"));
-    const qint64 room = QFileInfo(target + "/A_KV/A.kv3").size(); // for any companion
+    const qint64 room = QFileInfo(target + "/A_KV/A.kv3").size();              // for any companion
     makeFile(source + "/A_KV/A_202401010000.kv2", QByteArray(room + 50, 'x')); // still buffered at its end
     ASSERT_TRUE(makePatient(source, "B", "Petit"));
     const auto before = contentOf(target + "/A_KV");
@@ -525,18 +542,26 @@ TEST_F(CopyingPatients, LeavesNoHalfPatientWhenTheUserStops)
     ASSERT_TRUE(makePatient(source, "A", "Durand"));
     ASSERT_TRUE(makePatient(source, "B", "Petit"));
     makeFile(source + "/B_KV/B_202401010000.kv2");
-    std::stop_source stop;
-    const auto stopInsideSecond = [&, steps = 0](std::size_t done, std::size_t total) mutable {
-        if (total == 2 && done == 1 && ++steps == 4)
-            stop.request_stop();
-    };
-    const FolderCopy report = copy({"A", "B"}, SamePatient::Yes, {stopInsideSecond, stop.get_token()});
-    ASSERT_EQ(report.errors().size(), 1u);
-    EXPECT_EQ(report.errors()[0].GetMsg().section('\n', 1), "Petit , Marie (B)");
-    EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
-    CPUIDFinder registry(target);
-    ASSERT_EQ(registry.Load(), 0);
-    EXPECT_EQ(puidsOf(registry.identities()), "A");
+    for (const bool isOnServer : {false, true}) {
+        SCOPED_TRACE(isOnServer);
+        QDir(target).removeRecursively();
+        QDir().mkpath(target);
+        std::optional<NamedFiles> server;
+        if (isOnServer)
+            server.emplace();
+        std::stop_source stop;
+        const auto stopInsideSecond = [&, steps = 0](std::size_t done, std::size_t total) mutable {
+            if (total == 2 && done == 1 && ++steps == 4)
+                stop.request_stop();
+        };
+        const FolderCopy report = copy({"A", "B"}, SamePatient::Yes, {stopInsideSecond, stop.get_token()});
+        ASSERT_EQ(report.errors().size(), 1u);
+        EXPECT_EQ(report.errors()[0].GetMsg().section('\n', 1), "Petit , Marie (B)");
+        EXPECT_FALSE(QFileInfo::exists(target + "/B_KV"));
+        CPUIDFinder registry(target);
+        ASSERT_EQ(registry.Load(), 0);
+        EXPECT_EQ(puidsOf(registry.identities()), "A");
+    }
 }
 
 TEST_F(CopyingPatients, CompletesAPatientAfterTheProgramWasKilled)
@@ -582,13 +607,13 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
         const QString &root;
         Moment moment;
         bool haveNames;
-    } cases[] = {{source, DuringQuestions, true},
-                 {target, DuringQuestions, true},
-                 {target, BeforeTakingOver, true},
-                 {source, DuringQuestions, false},
-                 {target, DuringQuestions, false}};
-    const QString puid = "PAT00000001";
-    for (const auto &[root, moment, haveNames] : cases) {
+        bool isAsked = false; ///< the user says who he is, as his downloads cannot be read at first
+    } cases[] = {{source, DuringQuestions, true},       {target, DuringQuestions, true},
+                 {target, BeforeTakingOver, true},      {source, DuringQuestions, false},
+                 {target, DuringQuestions, false},      {source, DuringQuestions, false, true},
+                 {target, DuringQuestions, false, true}};
+    const QString puid = "PAT00000001", download = target + "/PAT00000001_KV/PAT00000001_202401010000.kv2";
+    for (const auto &[root, moment, haveNames, isAsked] : cases) {
         SCOPED_TRACE(root.toStdString() + std::to_string(moment) + std::to_string(haveNames));
         const auto make = [&](const QString &place, const QString &name) {
             const bool isMade = haveNames ? makePatient(place, puid, name)
@@ -609,9 +634,14 @@ TEST_F(CopyingPatients, NoticesThatAnIdentifierBelongsToSomebodyElseByNow)
             ASSERT_TRUE(RenamePatientFolder(root, puid, "B") && make(root, "Petit"));
             before = contentOf(target + '/' + puid + "_KV");
         };
+        ASSERT_TRUE(!isAsked || (QFile::remove(download) && QFile::link(download, download)));
         FolderCopy copy(source, target);
         ASSERT_TRUE(copy.findPatients(listed(source, {puid})));
-        copy.chooseTargets({});
+        copy.chooseTargets([](const auto &, const auto &) { return SamePatient::Yes; });
+        if (isAsked) {
+            ASSERT_TRUE(QFile::remove(download));
+            makeFile(download, "Durand");
+        }
         if (moment == DuringQuestions)
             giveToAnother();
         copy.CopyPatients();

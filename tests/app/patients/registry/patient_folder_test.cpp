@@ -4,6 +4,7 @@
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/patients/registry/remembered_status.h"
 #include "tests/support/locked_elsewhere.h"
+#include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -92,6 +93,18 @@ TEST(PatientFolder, IsFreeAgainWhenTheMakingOfAPatientWasCutOff)
             EXPECT_TRUE(tryAddPatient(patient));
             EXPECT_TRUE(QFileInfo::exists(home.file("A_KV/") + name)) << name << ", " << listings;
         }
+}
+
+TEST(PatientFolder, IsFreeAgainWhenTheDiskRefusesANewPatient)
+{
+    const TestHome home;
+    CSLDataPatient patient("A", home.path());
+    {
+        const SyncedPaths broken(EIO, home.file("A_KV"));
+        EXPECT_TRUE(tryAddPatient(patient));
+    }
+    EXPECT_FALSE(QFileInfo::exists(home.file("A_KV")));
+    EXPECT_FALSE(tryAddPatient(patient));
 }
 
 TEST(PatientFolder, TakesTheFilesOfADeletedPatientAlongThoughTheProgramWasKilled)

@@ -1,0 +1,11 @@
+#pragma once
+
+/// While it lives, every new file has a name from its beginning, as on the disks of many servers.
+class NamedFiles
+{
+public:
+    NamedFiles();
+    ~NamedFiles();
+    NamedFiles(const NamedFiles &) = delete;
+    NamedFiles &operator=(const NamedFiles &) = delete;
+};
