@@ -1,6 +1,6 @@
 #include "tests/support/simulation/simulated_device.h"
+#include "tests/support/simulation/device_options.h"
 
-#include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDate>
 
@@ -22,28 +22,24 @@ int main(int argc, char **argv)
     QCommandLineParser parser;
     parser.setApplicationDescription("A simulated device with thirty nights in its memory.");
     parser.addHelpOption();
-    const QCommandLineOption type("type", "2700 or 2730 (auto-CPAP), 2710 or 2720 (bilevel).", "model",
-                                  "2700");
+    const DeviceOptions device;
     const QCommandLineOption echo("echo",
                                   "Answer like the serial line of a device, which returns every byte.");
-    const QCommandLineOption running("running", "Somebody sleeps at the device: a session is in progress.");
     const QCommandLineOption serialNumber("serial-number", "Of the device.", "number", "SIM0000123");
-    parser.addOptions({type, echo, running, serialNumber});
+    parser.addOptions({device.type, echo, device.running, serialNumber});
     parser.process(application);
 
-    const auto model = static_cast<DeviceType>(parser.value(type).toInt());
-    if (!isAutoCpap(model) && !isBilevel(model)) {
-        std::fprintf(stderr, "Unknown model: %s\n", qPrintable(parser.value(type)));
+    const std::optional<DeviceType> model = device.model(parser);
+    if (!model)
         return 2;
-    }
-    const QDate evening = QDate::currentDate().addDays(parser.isSet(running) ? -2 : -1);
+    const QDate evening = QDate::currentDate().addDays(parser.isSet(device.running) ? -2 : -1);
     DeviceDescription description =
-        describeNights(model, 30, {evening.year(), evening.month(), evening.day()});
-    if (parser.isSet(running))
+        describeNights(*model, 30, {evening.year(), evening.month(), evening.day()});
+    if (parser.isSet(device.running))
         putToSleep(description);
     description.serialNumber = parser.value(serialNumber).toLatin1();
-    const SimulatedDevice device(description, {.echo = parser.isSet(echo)});
-    std::printf("%s\n", qPrintable(device.port()));
+    const SimulatedDevice simulation(description, {.echo = parser.isSet(echo)});
+    std::printf("%s\n", qPrintable(simulation.port()));
     std::fflush(stdout);
     int signal = 0;
     sigwait(&ending, &signal);

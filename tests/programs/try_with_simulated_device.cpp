@@ -2,22 +2,19 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/files/stored_file.h"
-#include "common/foundation/therapy/device_type.h"
 #include "common/foundation/values/clock.h"
 #include "tests/support/simulation/data_server.h"
+#include "tests/support/simulation/device_options.h"
 #include "tests/support/simulation/sample_recordings.h"
 #include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/simulation/simulated_device.h"
 
-#include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QDate>
 #include <QDir>
 #include <QJsonDocument>
 #include <QProcess>
 #include <QStandardPaths>
-
-#include <cstdio>
 
 namespace
 {
@@ -68,25 +65,21 @@ int main(int argc, char **argv)
     QCommandLineParser parser;
     parser.setApplicationDescription("The program with a simulated device that holds four months of nights.");
     parser.addHelpOption();
-    const QCommandLineOption type("type", "2700 or 2730 (auto-CPAP), 2710 or 2720 (bilevel).", "model",
-                                  "2700");
-    const QCommandLineOption running("running", "Somebody sleeps at the device: a session is in progress.");
-    parser.addOptions({type, running});
+    const DeviceOptions asked;
+    parser.addOptions({asked.type, asked.running});
     parser.process(application);
-    const auto model = static_cast<DeviceType>(parser.value(type).toInt());
-    if (!isAutoCpap(model) && !isBilevel(model)) {
-        std::fprintf(stderr, "Unknown model: %s\n", qPrintable(parser.value(type)));
+    const std::optional<DeviceType> model = asked.model(parser);
+    if (!model)
         return 2;
-    }
 
     if (qEnvironmentVariableIsEmpty("KVO_HOME")) {
         const QString data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
         qputenv("KVO_HOME", (data + "/kvomain-simulated").toUtf8());
     }
     // The last stored night has ended when the one in progress begins.
-    const QDate lastEvening = QDate::currentDate().addDays(parser.isSet(running) ? -2 : -1);
-    DeviceDescription description = sampleTherapy(model, lastEvening);
-    if (parser.isSet(running))
+    const QDate lastEvening = QDate::currentDate().addDays(parser.isSet(asked.running) ? -2 : -1);
+    DeviceDescription description = sampleTherapy(*model, lastEvening);
+    if (parser.isSet(asked.running))
         putToSleep(description);
     const SimulatedDevice device(description);
     DataServer server;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <gtest/gtest.h>
 
 #include <algorithm>
 #include <array>
@@ -56,4 +57,19 @@ inline int damageRounds(int usual)
 {
     const int asked = qEnvironmentVariableIntValue("KVO_FUZZ_ROUNDS");
     return asked > 0 ? asked : usual;
+}
+
+/// Lets so many random lives go on for some days each, until one fails: then its story is told.
+template <class Life>
+void live(int lives, int days, void (Life::*lastDeed)() = nullptr)
+{
+    for (int number = 0; number < damageRounds(lives) && !testing::Test::HasFailure(); ++number) {
+        Life life(static_cast<unsigned>(number));
+        for (int day = 0; day < days && !testing::Test::HasFailure(); ++day)
+            life.goOn();
+        if (lastDeed)
+            (life.*lastDeed)();
+        if (testing::Test::HasFailure())
+            ADD_FAILURE() << "life " << number << ": " << life.story();
+    }
 }

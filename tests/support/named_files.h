@@ -6,6 +6,4 @@ class NamedFiles
 public:
     NamedFiles();
     ~NamedFiles();
-    NamedFiles(const NamedFiles &) = delete;
-    NamedFiles &operator=(const NamedFiles &) = delete;
 };

@@ -196,11 +196,5 @@ private:
 
 TEST(RandomLives, LoseNoNightAndNoPrescription)
 {
-    for (int round = 0; round < damageRounds(20) && !HasFailure(); ++round) {
-        Life life(static_cast<unsigned>(round));
-        for (int day = 0; day < 20 && !HasFailure(); ++day)
-            life.goOn();
-        if (HasFailure())
-            ADD_FAILURE() << "life " << round << ": " << life.story();
-    }
+    live<Life>(20, 20);
 }

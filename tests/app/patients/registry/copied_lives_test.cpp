@@ -280,12 +280,5 @@ private:
 
 TEST(CopiedPatients, AreJoinedWithNobodyElseAndLoseNoNight)
 {
-    for (int round = 0; round < damageRounds(3) && !HasFailure(); ++round) {
-        CopiedPatients patients(static_cast<unsigned>(round));
-        for (int day = 0; day < 40 && !HasFailure(); ++day)
-            patients.goOn();
-        patients.save();
-        if (HasFailure())
-            ADD_FAILURE() << "life " << round << ": " << patients.story();
-    }
+    live(3, 40, &CopiedPatients::save);
 }
