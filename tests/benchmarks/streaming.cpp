@@ -3,6 +3,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "plugin/live/view/device_view.h"
 #include "tests/benchmarks/memory_in_use.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_shell.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -11,7 +12,6 @@
 #include <QAbstractButton>
 #include <QDir>
 #include <QElapsedTimer>
-#include <QTest>
 #include <benchmark/benchmark.h>
 
 using namespace std::chrono_literals;

@@ -7,12 +7,12 @@
 #include "gearbase/data/card/settings_card.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/worked_dialog.h"
 
 #include <QAbstractSlider>
 #include <QGroupBox>
-#include <QTest>
 
 namespace
 {

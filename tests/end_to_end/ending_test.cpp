@@ -14,13 +14,13 @@
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/end_to_end/running_program.h"
 #include "tests/support/box_script.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QDoubleSpinBox>
 #include <QFileInfo>
 #include <QLineEdit>
-#include <QTest>
 
 #include <csignal>
 

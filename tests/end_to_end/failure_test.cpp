@@ -3,6 +3,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/simulation/memory_card.h"
 #include "tests/support/simulation/simulated_device.h"
@@ -10,7 +11,6 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QRadioButton>
-#include <QTest>
 
 #include <optional>
 

@@ -5,12 +5,12 @@
 #include "plugin/live/signals/polygraph_page.h"
 #include "plugin/live/signals/real_curve_page.h"
 #include "plugin/live/signals/sampling_page.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QCheckBox>
 #include <QDialog>
-#include <QTest>
 
 #include <cstdio>
 

@@ -1,4 +1,5 @@
 #include "tests/end_to_end/monkey.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -7,7 +8,6 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPointer>
-#include <QTest>
 #include <QTimer>
 #include <QWindow>
 

@@ -2,13 +2,13 @@
 #include "plugin/live/view/device_view.h"
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/end_to_end/running_program.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/simulation/sample_therapy.h"
 #include "tests/support/simulation/simulated_device.h"
 
 #include <QDialog>
 #include <QElapsedTimer>
 #include <QLabel>
-#include <QTest>
 
 #include <cstdio>
 #include <numeric>

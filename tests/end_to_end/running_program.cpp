@@ -9,12 +9,12 @@
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/data/download/device_data.h"
 #include "plugin/settings/editor/card_dialogs.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 
 #include <QAbstractButton>
 #include <QDirIterator>
 #include <QRegularExpression>
-#include <QTest>
 
 #include <algorithm>
 

@@ -1,4 +1,5 @@
 #include "tests/end_to_end/running_program.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 
 #include "tests/support/repeated_test.h"
@@ -7,7 +8,6 @@
 #include <QApplication>
 #include <QProcess>
 #include <QStandardPaths>
-#include <QTest>
 #include <QWindow>
 
 namespace

@@ -4,6 +4,7 @@
 #include "common/controls/screen_reader/screen_reader.h"
 #include "common/controls/style/look.h"
 #include "common/controls/style/steady_hand.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 
@@ -12,7 +13,6 @@
 #include <QPushButton>
 #include <QScrollArea>
 #include <QTabWidget>
-#include <QTest>
 #include <QVBoxLayout>
 
 namespace

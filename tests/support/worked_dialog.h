@@ -1,11 +1,11 @@
 #pragma once
 
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractButton>
 #include <QLabel>
 #include <QLineEdit>
-#include <QTest>
 
 #include <stdexcept>
 

@@ -1,11 +1,11 @@
 #include "common/foundation/files/profile_file.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/simulation/simulated_device.h"
 #include "wirelink/link_worker.h"
 #include "wirelink/usb_link.h"
 
 #include <QElapsedTimer>
-#include <QTest>
 #include <gtest/gtest.h>
 
 #include <random>

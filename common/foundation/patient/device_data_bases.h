@@ -80,17 +80,8 @@ class CPPCData
 public:
     CPPCData() = default;
     virtual ~CPPCData() = default;
-    CPPCData(const CPPCData &other)
-        : m_merged(other.m_merged),
-          m_oxyIndex(other.m_oxyIndex ? std::make_unique<CSLDataOxyIndex>(*other.m_oxyIndex) : nullptr)
-    {
-    }
-    CPPCData &operator=(const CPPCData &other)
-    {
-        m_merged = other.m_merged;
-        m_oxyIndex = other.m_oxyIndex ? std::make_unique<CSLDataOxyIndex>(*other.m_oxyIndex) : nullptr;
-        return *this;
-    }
+    CPPCData(const CPPCData &other);
+    CPPCData &operator=(const CPPCData &other);
 
     virtual void GetInfosPat(QByteArray &out) const = 0; ///< the device's patient block
     virtual void SetRawData(const QByteArray &bytes) = 0;

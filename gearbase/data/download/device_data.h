@@ -156,10 +156,10 @@ public:
     int AddSettings(std::unique_ptr<CKestoBaseSettings> settings);
     /// Records read from the device that have no date yet; the newest is added first.
     void AddTempSettings(std::unique_ptr<CKestoBaseSettings> settings);
-    void RemoveAllTempSettings() { m_undatedSettings.clear(); }
+    void RemoveAllTempSettings();
     /// Gives the undated records the dates at which the sessions report a change, and files them.
     void TimeStampAndRegisterSettings();
-    virtual void DestroySettings() { m_settings.RemoveAll(); }
+    virtual void DestroySettings();
     virtual void DestroySessions();
     /// Forgets everything cut out of the download; the download and the identity stay.
     virtual void ClearParsedData();
@@ -207,13 +207,10 @@ public:
     int GetErrorsStackCount() const { return m_errors.count(); }
     int GetHHErrorsStackCount() const { return m_humidifierErrors.count(); }
     int GetAccessoriesErrorsStackCount() const { return m_accessoryErrors.count(); }
-    const CKestoDeviceInfo *GetInfoAt(int index) const { return m_infos.GetAt(index); }
-    const CKestoDeviceError *GetErrorAt(int index) const { return m_errors.GetAt(index); }
-    const CKestoDeviceHHError *GetHHErrorAt(int index) const { return m_humidifierErrors.GetAt(index); }
-    const CDeviceAccessoriesError *GetAccessoriesErrorAt(int index) const
-    {
-        return m_accessoryErrors.GetAt(index);
-    }
+    const CKestoDeviceInfo *GetInfoAt(int index) const;
+    const CKestoDeviceError *GetErrorAt(int index) const;
+    const CKestoDeviceHHError *GetHHErrorAt(int index) const;
+    const CDeviceAccessoriesError *GetAccessoriesErrorAt(int index) const;
     /// The dated entries of the stacks as digits, for the data server.
     QByteArray GetInfosStackString() const;
     QByteArray GetErrorsStackString() const;

@@ -83,6 +83,16 @@ int CKestoBaseData::AddInvalidSession(std::unique_ptr<CKestoBaseSession> session
     return notAccepted;
 }
 
+void CKestoBaseData::RemoveAllTempSettings()
+{
+    m_undatedSettings.clear();
+}
+
+void CKestoBaseData::DestroySettings()
+{
+    m_settings.RemoveAll();
+}
+
 void CKestoBaseData::DestroySessions()
 {
     m_sessions.RemoveAll();

@@ -105,6 +105,26 @@ bool CKestoBaseData::SetAccessoriesErrorsFromBuffer(const QByteArray &answer)
         answer, answerHalf, [this](const auto &entry) { m_accessoryErrors.AddAllowingDuplicate(entry); });
 }
 
+const CKestoDeviceInfo *CKestoBaseData::GetInfoAt(int index) const
+{
+    return m_infos.GetAt(index);
+}
+
+const CKestoDeviceError *CKestoBaseData::GetErrorAt(int index) const
+{
+    return m_errors.GetAt(index);
+}
+
+const CKestoDeviceHHError *CKestoBaseData::GetHHErrorAt(int index) const
+{
+    return m_humidifierErrors.GetAt(index);
+}
+
+const CDeviceAccessoriesError *CKestoBaseData::GetAccessoriesErrorAt(int index) const
+{
+    return m_accessoryErrors.GetAt(index);
+}
+
 void CKestoBaseData::LoadDeviceInfosStack(qsizetype offset)
 {
     addFromImage(m_rawData, offset, m_infos);

@@ -137,3 +137,23 @@ QString CDeviceAccessoriesError::GetLabel() const
 {
     return labelIn(accessoryErrors, GetNumber(), Txt::UnknownAccessoryError);
 }
+
+std::unique_ptr<TimeStampedElement> CKestoDeviceInfo::clone() const
+{
+    return std::make_unique<CKestoDeviceInfo>(*this);
+}
+
+std::unique_ptr<TimeStampedElement> CKestoDeviceError::clone() const
+{
+    return std::make_unique<CKestoDeviceError>(*this);
+}
+
+std::unique_ptr<TimeStampedElement> CKestoDeviceHHError::clone() const
+{
+    return std::make_unique<CKestoDeviceHHError>(*this);
+}
+
+std::unique_ptr<TimeStampedElement> CDeviceAccessoriesError::clone() const
+{
+    return std::make_unique<CDeviceAccessoriesError>(*this);
+}

@@ -48,10 +48,7 @@ class CKestoDeviceInfo : public CKestoStackData
 public:
     using CKestoStackData::CKestoStackData;
     QString GetLabel() const override;
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CKestoDeviceInfo>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
 
 protected:
     const char *kind() const override { return "In"; }
@@ -63,10 +60,7 @@ class CKestoDeviceError : public CKestoStackData
 public:
     using CKestoStackData::CKestoStackData;
     QString GetLabel() const override;
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CKestoDeviceError>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
 };
 
 /// Errors of the humidifier.
@@ -75,10 +69,7 @@ class CKestoDeviceHHError : public CKestoStackData
 public:
     using CKestoStackData::CKestoStackData;
     QString GetLabel() const override;
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CKestoDeviceHHError>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
 };
 
 /// Errors of the memory card and other accessories.
@@ -87,8 +78,5 @@ class CDeviceAccessoriesError : public CKestoStackData
 public:
     using CKestoStackData::CKestoStackData;
     QString GetLabel() const override;
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CDeviceAccessoriesError>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
 };

@@ -146,6 +146,11 @@ void CKestoAutoSession::ProcessPercentage()
         }
 }
 
+std::unique_ptr<TimeStampedElement> CKestoAutoSession::clone() const
+{
+    return std::make_unique<CKestoAutoSession>(*this);
+}
+
 bool CKestoAutoSession::operator==(const CKestoAutoSession &other) const
 {
     if (!CKestoBaseSession::operator==(other) || !m_settings.IsContentEqual(other.m_settings))

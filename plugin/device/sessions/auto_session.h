@@ -35,10 +35,7 @@ public:
                       const QString &softwareVersion, COMPLIANCE_ORIGIN origin,
                       std::uint32_t currentSessionSize);
 
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CKestoAutoSession>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
     /// Curves, statistics and sum do not count, nor does the software of the device: it may have been updated
     /// between two downloads.
     bool operator==(const CKestoAutoSession &other) const;

@@ -190,6 +190,11 @@ void CBrivoBilevelSession::ProcessPercentage()
     }
 }
 
+std::unique_ptr<TimeStampedElement> CBrivoBilevelSession::clone() const
+{
+    return std::make_unique<CBrivoBilevelSession>(*this);
+}
+
 bool CBrivoBilevelSession::operator==(const CBrivoBilevelSession &other) const
 {
     return CKestoBaseSession::operator==(other) && m_settings.IsContentEqual(other.m_settings);

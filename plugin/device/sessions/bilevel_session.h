@@ -50,10 +50,7 @@ public:
                          const QString &softwareVersion, COMPLIANCE_ORIGIN origin,
                          std::uint32_t currentSessionSize);
 
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CBrivoBilevelSession>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
     /// As with CKestoAutoSession, but without the figures of the header.
     bool operator==(const CBrivoBilevelSession &other) const;
     bool operator==(const CKestoBaseSession &other) const override;

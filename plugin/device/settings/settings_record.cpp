@@ -98,6 +98,11 @@ bool CKestoAutoSettings::operator==(const CKestoBaseSettings &other) const
     return settings && *this == *settings;
 }
 
+std::unique_ptr<TimeStampedElement> CKestoAutoSettings::clone() const
+{
+    return std::make_unique<CKestoAutoSettings>(*this);
+}
+
 bool CKestoAutoSettings::IsContentEqual(const TimeStampedElement &other) const
 {
     const auto *settings = dynamic_cast<const CKestoAutoSettings *>(&other);

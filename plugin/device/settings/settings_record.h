@@ -97,10 +97,7 @@ public:
     void InitMembers() override;
     /// Every setting returns to the defaults of the new type.
     void ChangeDeviceType(DeviceType type);
-    std::unique_ptr<TimeStampedElement> clone() const override
-    {
-        return std::make_unique<CKestoAutoSettings>(*this);
-    }
+    std::unique_ptr<TimeStampedElement> clone() const override;
 
     /// Everything but dates, languages and the text on the device's display.
     bool operator==(const CKestoAutoSettings &other) const;

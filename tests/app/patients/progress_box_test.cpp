@@ -1,9 +1,9 @@
 #include "app/patients/progress_box.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_notifier.h"
 
 #include <QApplication>
 #include <QPushButton>
-#include <QTest>
 #include <QThread>
 #include <QTimer>
 #include <gtest/gtest.h>

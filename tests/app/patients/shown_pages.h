@@ -4,11 +4,11 @@
 #include "common/controls/lists/paged_list.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/fake_shell.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 /// A patient manager on the screen, with a root of its own.

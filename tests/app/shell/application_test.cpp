@@ -6,6 +6,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/texts/texts.h"
 #include "common/pdf_report/document/pdf_options.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
@@ -15,7 +16,6 @@
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
-#include <QTest>
 #include <gtest/gtest.h>
 
 #include <thread>

@@ -9,6 +9,7 @@
 #include "tests/app/patients/downloads.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/scripted_views.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
@@ -19,7 +20,6 @@
 #include <QEventLoop>
 #include <QLabel>
 #include <QPushButton>
-#include <QTest>
 #include <QTimer>
 #include <QTreeWidget>
 #include <gtest/gtest.h>

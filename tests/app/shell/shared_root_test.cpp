@@ -3,11 +3,10 @@
 #include "common/foundation/patient/patient_root.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/app/shell/station.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
-
-#include <QTest>
 
 namespace
 {

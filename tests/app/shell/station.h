@@ -5,12 +5,12 @@
 #include "app/shell/main_window.h"
 #include "common/controls/lists/paged_list.h"
 #include "tests/app/patients/downloads.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractButton>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QTest>
 #include <gtest/gtest.h>
 
 using Deed = std::function<void()>;

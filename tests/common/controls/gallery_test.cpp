@@ -9,6 +9,7 @@
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/values/typed_numbers.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/repeated_test.h"
 
@@ -32,7 +33,6 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTabBar>
-#include <QTest>
 #include <QTreeView>
 #include <QWindow>
 #include <gtest/gtest.h>

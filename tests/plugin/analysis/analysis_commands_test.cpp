@@ -12,6 +12,7 @@
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_notifier.h"
@@ -23,7 +24,6 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPointer>
-#include <QTest>
 #include <QTreeWidget>
 
 namespace

@@ -6,6 +6,7 @@
 #include "gearbase/data/card/card_import.h"
 #include "plugin/device/download/download_data.h"
 #include "plugin/reports/figures/period_analysis.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
@@ -17,7 +18,6 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

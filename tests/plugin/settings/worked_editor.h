@@ -2,12 +2,12 @@
 
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/settings/records.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractButton>
 #include <QLabel>
 #include <QLineEdit>
-#include <QTest>
 
 #include <stdexcept>
 

@@ -3,13 +3,13 @@
 #include "common/controls/dates/date_fields.h"
 #include "common/controls/dates/period_combo.h"
 #include "common/foundation/files/profile_settings.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 
 #include <QAbstractButton>
 #include <QLabel>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

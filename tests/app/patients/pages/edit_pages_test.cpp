@@ -8,13 +8,13 @@
 #include "tests/app/patients/registry/remembered_status.h"
 #include "tests/app/patients/shown_pages.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAccessible>
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -5,9 +5,9 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/shown_pages.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QLineEdit>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

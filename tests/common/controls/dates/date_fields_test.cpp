@@ -1,9 +1,9 @@
 #include "common/controls/dates/date_fields.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QApplication>
 #include <QCalendarWidget>
 #include <QScreen>
-#include <QTest>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 #include "common/controls/dates/marked_calendar.h"
 #include "common/foundation/values/clock.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <QToolButton>
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "common/controls/dialogs/background_work.h"
 
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_notifier.h"
 
 #include <QPushButton>
-#include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
 

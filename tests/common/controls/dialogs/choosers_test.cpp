@@ -5,6 +5,7 @@
 #include "common/controls/dialogs/wifi_chooser.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/foundation/files/stored_file.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 #include "tests/support/worked_dialog.h"
@@ -12,7 +13,6 @@
 #include <QAbstractButton>
 #include <QDir>
 #include <QLineEdit>
-#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 

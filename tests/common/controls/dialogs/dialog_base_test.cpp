@@ -1,4 +1,5 @@
 #include "common/controls/dialogs/dialog_base.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -7,7 +8,6 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSignalSpy>
-#include <QTest>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 

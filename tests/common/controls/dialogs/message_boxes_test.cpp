@@ -1,4 +1,5 @@
 #include "common/controls/dialogs/message_boxes.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QLabel>
@@ -6,7 +7,6 @@
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QTest>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>
 

@@ -1,12 +1,12 @@
 #include "common/controls/dialogs/notes_editor.h"
 
 #include "common/foundation/values/clock.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTabWidget>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

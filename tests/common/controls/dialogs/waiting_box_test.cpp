@@ -1,10 +1,10 @@
 #include "common/controls/dialogs/waiting_box.h"
 
 #include "common/foundation/values/clock.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QProgressBar>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(WaitingBox, EndsByTheClock)

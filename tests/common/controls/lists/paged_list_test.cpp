@@ -1,11 +1,11 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/widgets/alphabet_bar.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAbstractButton>
 #include <QLabel>
 #include <QPaintEvent>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

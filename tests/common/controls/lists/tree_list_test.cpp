@@ -1,6 +1,6 @@
 #include "common/controls/lists/tree_list.h"
+#include "tests/support/keys_and_clicks.h"
 
-#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 

@@ -4,6 +4,7 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/widgets/alphabet_bar.h"
 #include "common/controls/widgets/labelled_slider.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAccessible>
 #include <QApplication>
@@ -15,7 +16,6 @@
 #include <QListWidget>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -7,6 +7,7 @@
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/controls/widgets/text_fields.h"
 #include "common/controls/widgets/wheel_turn.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -16,7 +17,6 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -1,9 +1,9 @@
 #include "common/foundation/files/file_stamp.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/patience.h"
 #include "tests/support/test_home.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 #include <atomic>

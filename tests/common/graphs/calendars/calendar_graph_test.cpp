@@ -4,12 +4,12 @@
 #include "common/pdf_report/document/pdf_document.h"
 #include "tests/common/graphs/charts/chart_checks.h"
 #include "tests/support/gallery/example_charts.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/pdf_reader.h"
 
 #include <QAbstractButton>
 #include <QScrollBar>
 #include <QSignalSpy>
-#include <QTest>
 #include <QToolTip>
 
 namespace

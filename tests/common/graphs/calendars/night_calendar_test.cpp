@@ -6,6 +6,7 @@
 #include "common/foundation/texts/interface_language.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "tests/support/gallery/believable_nights.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/test_home.h"
 
@@ -13,7 +14,6 @@
 #include <QRegularExpression>
 #include <QScrollBar>
 #include <QTemporaryDir>
-#include <QTest>
 #include <gtest/gtest.h>
 
 #include <cmath>

@@ -2,11 +2,11 @@
 
 #include "tests/common/graphs/charts/chart_checks.h"
 #include "tests/support/gallery/example_charts.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAbstractButton>
 #include <QMenu>
 #include <QSignalSpy>
-#include <QTest>
 
 namespace
 {

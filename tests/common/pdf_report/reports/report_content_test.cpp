@@ -3,6 +3,7 @@
 #include "common/graphs/charts/graph.h"
 #include "common/pdf_report/document/pdf_document.h"
 #include "tests/support/gallery/example_report.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/patience.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
@@ -11,7 +12,6 @@
 #include <QAbstractButton>
 #include <QScrollBar>
 #include <QSignalSpy>
-#include <QTest>
 
 #include <gtest/gtest.h>
 

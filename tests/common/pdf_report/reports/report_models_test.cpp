@@ -5,12 +5,12 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTest>
 #include <QTreeWidget>
 
 #include <gtest/gtest.h>

@@ -1,6 +1,7 @@
 #include "common/pdf_report/document/pdf_document.h"
 #include "gearbase/analysis/waveforms/condensed_view.h"
 #include "gearbase/analysis/waveforms/larger_view.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_notifier.h"
@@ -11,7 +12,6 @@
 #include <QScrollBar>
 #include <QSignalSpy>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "gearbase/dialogs/analysis/period_dialogs.h"
 
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/plain_device.h"
 #include "tests/support/worked_dialog.h"
 
-#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 

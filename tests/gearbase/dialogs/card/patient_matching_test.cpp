@@ -1,5 +1,6 @@
 #include "gearbase/dialogs/card/patient_matching.h"
 
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 
 #include <QAbstractItemView>
@@ -7,7 +8,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

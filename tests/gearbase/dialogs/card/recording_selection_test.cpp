@@ -1,13 +1,13 @@
 #include "gearbase/dialogs/card/recording_selection.h"
 
 #include "common/foundation/files/profile_file.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
 
 #include <QAbstractButton>
 #include <QDir>
 #include <QLineEdit>
-#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 

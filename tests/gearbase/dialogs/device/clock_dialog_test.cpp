@@ -3,9 +3,9 @@
 #include "common/controls/dates/date_fields.h"
 #include "common/foundation/values/clock.h"
 #include "gearbase/dialogs/fields/month_calendar.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/worked_dialog.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -4,6 +4,7 @@
 #include "common/foundation/files/profile_settings.h"
 #include "gearbase/dialogs/preferences/link_setup_dialog.h"
 #include "gearbase/dialogs/preferences/provider_dialog.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 #include "tests/support/worked_dialog.h"
@@ -12,7 +13,6 @@
 #include <QImage>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(PreferenceDialogs, ShiftTheClockByQuartersOfAnHour)

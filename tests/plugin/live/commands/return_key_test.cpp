@@ -1,10 +1,10 @@
 #include "common/foundation/values/clock.h"
 #include "plugin/live/service/wifi_dialog.h"
 #include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/simulation/session_record.h"
 
 #include <QKeyEvent>
-#include <QTest>
 
 using namespace std::chrono_literals;
 

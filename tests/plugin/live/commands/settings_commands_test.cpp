@@ -9,13 +9,13 @@
 #include "plugin/settings/pages/value_bar.h"
 #include "plugin/settings/sets/set_dialogs.h"
 #include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/simulation/session_record.h"
 
 #include <QAbstractSpinBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpression>
-#include <QTest>
 
 #include <atomic>
 #include <random>

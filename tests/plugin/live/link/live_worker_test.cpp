@@ -2,12 +2,12 @@
 #include "plugin/device/protocol/answer_lengths.h"
 #include "plugin/live/link/link_hold.h"
 #include "tests/plugin/live/view/live_window.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/simulation/simulated_device.h"
 #include "wirelink/bluetooth_link.h"
 #include "wirelink/rs232_link.h"
 
 #include <QElapsedTimer>
-#include <QTest>
 #include <gtest/gtest.h>
 
 #include <fcntl.h>

@@ -1,9 +1,9 @@
 #include "plugin/live/pages/panel_page.h"
 
 #include "plugin/device/download/download_data.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QSignalSpy>
-#include <QTest>
 #include <gtest/gtest.h>
 
 TEST(PanelPage, AKeyOfTheDeviceCountsWhenThePressBeganOnIt)

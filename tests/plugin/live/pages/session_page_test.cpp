@@ -7,13 +7,13 @@
 #include "plugin/live/pages/session_figures.h"
 #include "plugin/live/pages/session_panels.h"
 #include "tests/plugin/live/view/live_window.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/stored_night.h"
 
 #include <QFileDialog>
 #include <QScrollBar>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QTimer>
 
 #include <atomic>

@@ -6,10 +6,10 @@
 #include "plugin/live/service/accessory_setup.h"
 #include "plugin/live/service/wifi_dialog.h"
 #include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QComboBox>
 #include <QLabel>
-#include <QTest>
 
 using namespace std::chrono_literals;
 

@@ -3,11 +3,11 @@
 #include "plugin/live/service/programme_dialog.h"
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/live/commands/device_command.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/worked_dialog.h"
 
 #include <QComboBox>
 #include <QDoubleSpinBox>
-#include <QTest>
 
 using namespace std::chrono_literals;
 

@@ -3,12 +3,12 @@
 #include "plugin/settings/pages/value_bar.h"
 #include "tests/plugin/live/view/live_window.h"
 #include "tests/support/box_script.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/pdf_reader.h"
 
 #include <QLabel>
 #include <QScrollBar>
 #include <QTemporaryDir>
-#include <QTest>
 
 using namespace real_curve;
 

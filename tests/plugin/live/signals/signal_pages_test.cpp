@@ -1,4 +1,5 @@
 #include "tests/plugin/live/view/live_window.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/stored_file.h"
@@ -6,7 +7,6 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QLabel>
-#include <QTest>
 
 using namespace std::chrono_literals;
 

@@ -1,8 +1,8 @@
 #include "tests/plugin/live/view/live_window.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QProgressBar>
 #include <QPushButton>
-#include <QTest>
 
 #include <atomic>
 

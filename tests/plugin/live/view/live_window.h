@@ -5,6 +5,7 @@
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
 #include "plugin/live/pages/panel_page.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/patience.h"
 #include "tests/support/recording_notifier.h"
@@ -12,7 +13,6 @@
 #include "tests/support/simulation/simulated_device.h"
 #include "wirelink/link_worker.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 using Fault = SimulatedDevice::Fault;

@@ -9,13 +9,13 @@
 #include "plugin/reports/pages/synthesis_page.h"
 #include "plugin/reports/pages/treatment_page.h"
 #include "tests/plugin/reports/figures/analysed_week.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
 
 #include <QAbstractButton>
 #include <QScrollBar>
 #include <QSignalSpy>
-#include <QTest>
 
 namespace
 {

@@ -1,6 +1,7 @@
 #include "common/pdf_report/document/pdf_document.h"
 #include "gearbase/analysis/recording/signal_views.h"
 #include "tests/support/box_script.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/opened_recording.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
@@ -10,7 +11,6 @@
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QMenu>
-#include <QTest>
 
 namespace
 {

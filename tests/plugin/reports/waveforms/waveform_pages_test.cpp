@@ -6,6 +6,7 @@
 #include "plugin/reports/waveforms/flow_page.h"
 #include "plugin/reports/waveforms/waveform_page.h"
 #include "tests/plugin/reports/figures/analysed_week.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/pdf_reader.h"
 #include "tests/support/recording_canvas.h"
@@ -16,7 +17,6 @@
 #include <QApplication>
 #include <QComboBox>
 #include <QTemporaryDir>
-#include <QTest>
 #include <QToolTip>
 
 namespace

@@ -4,11 +4,11 @@
 #include "plugin/device/settings/card_file.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
+#include "tests/support/keys_and_clicks.h"
 #include "tests/support/test_home.h"
 #include "tests/support/worked_dialog.h"
 
 #include <QGroupBox>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace

@@ -3,13 +3,13 @@
 #include "common/controls/screen_reader/screen_reader.h"
 #include "plugin/settings/editor/advanced_dialogs.h"
 #include "tests/plugin/settings/worked_editor.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QAbstractSpinBox>
 #include <QAccessible>
 #include <QComboBox>
 #include <QGroupBox>
 #include <QTabWidget>
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace
