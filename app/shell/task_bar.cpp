@@ -3,6 +3,7 @@
 #include "app/patients/app_shell.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
+#include "common/controls/style/steady_hand.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_settings.h"
 
@@ -179,7 +180,7 @@ MyButton *CTaskWnd::addPicture(const char *name, const QString &picture, int siz
     auto *button = new MyButton(this);
     button->setObjectName(name);
     button->LoadButImage(picture, {size, size});
-    button->installEventFilter(this);
+    SteadyHand::takeDoubleClickAsOne(*button);
     return button;
 }
 
@@ -188,7 +189,7 @@ void CTaskWnd::addTask(Request task, const char *name, const QString &picture)
     auto *button = new TaskButton(this);
     button->setObjectName(name);
     button->setPicture(picture);
-    button->installEventFilter(this);
+    SteadyHand::takeDoubleClickAsOne(*button);
     connect(button, &MyButton::clicked, this, [this, task] { request(task); });
     m_tasks[task] = button;
 }
@@ -258,12 +259,6 @@ void CTaskWnd::UpdateConnectionButton()
         ->setPicture(type == "BT"    ? "connect-bluetooth"
                      : type == "USB" ? "connect-usb"
                                      : "connect-serial");
-}
-
-/// A double-click is one click: its second half would end the connection that its first half has begun.
-bool CTaskWnd::eventFilter(QObject *, QEvent *event)
-{
-    return event->type() == QEvent::MouseButtonDblClick;
 }
 
 // Tasks

@@ -15,6 +15,7 @@ namespace
 
 constexpr int doubleClick = 400, slowDoubleClick = 800; // ms
 constexpr int tremble = 10;                             // pixels
+constexpr char doubleClickIsOne[] = "doubleClickIsOne"; // a property
 
 /// The window system's milliseconds begin anew after 50 days.
 int since(quint32 before, quint32 now)
@@ -30,6 +31,15 @@ QWidget *popupAt(const QPoint &place)
         return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(place);
     });
     return found == windows.end() ? nullptr : *found;
+}
+
+bool takesDoubleClickAsOne(QWindow &window, const QPointF &place)
+{
+    const QWidget *const page = QWidget::find(window.winId());
+    if (!page)
+        return false;
+    const QWidget *const control = page->childAt(page->mapFromGlobal(place).toPoint());
+    return (control ? control : page)->property(doubleClickIsOne).toBool();
 }
 
 /// What places on the screen are measured from: the same for all windows. Under Wayland, though, no program
@@ -68,6 +78,11 @@ QWidget *editedByWheel(QObject *receiver)
 SteadyHand::SteadyHand()
 {
     qApp->installEventFilter(this);
+}
+
+void SteadyHand::takeDoubleClickAsOne(QWidget &control)
+{
+    control.setProperty(doubleClickIsOne, true);
 }
 
 /// Clicks are judged where they come to a window: what code sends to a control is no hand's.
@@ -161,15 +176,17 @@ bool SteadyHand::dropsRest(const QMouseEvent &event)
     return isDropped;
 }
 
-/// Of a double-click that began in another window.
+/// Of a double-click that began in another window, or that its control takes for one click.
 bool SteadyHand::isSecondHalf(const Press &press) const
 {
     const bool leavesList = m_last.type == Qt::Popup && !m_last.window;
     const int passed = since(m_last.time, press.time);
-    if (press.window == m_last.window || press.button != m_last.button || passed < 0 ||
-        passed >= (leavesList ? slowDoubleClick : doubleClick))
+    if (press.button != m_last.button || passed < 0 || passed >= (leavesList ? slowDoubleClick : doubleClick))
         return false;
-    const bool isBetweenBoxes = m_last.type == Qt::Dialog && press.type == Qt::Dialog;
+    const bool isSameWindow = press.window == m_last.window;
+    if (isSameWindow && !takesDoubleClickAsOne(*press.window, press.place))
+        return false;
+    const bool isBetweenBoxes = !isSameWindow && m_last.type == Qt::Dialog && press.type == Qt::Dialog;
     return isBetweenBoxes || press.origin != m_last.origin ||
            QLineF(press.place, m_last.place).length() <= tremble;
 }

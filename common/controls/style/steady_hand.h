@@ -10,6 +10,7 @@
 
 class QKeyEvent;
 class QMouseEvent;
+class QWidget;
 
 /// What a hand does once counts once, whatever opens or closes under it. The second half of a double-click, a
 /// key held a little too long and a wheel that is meant for the page reach nothing that has just come in
@@ -18,6 +19,9 @@ class SteadyHand : public QObject
 {
 public:
     SteadyHand();
+
+    /// For a control on which a second click takes back what the first has done: a double-click is one click.
+    static void takeDoubleClickAsOne(QWidget &control);
 
 protected:
     bool eventFilter(QObject *receiver, QEvent *event) override;

@@ -1,9 +1,9 @@
 #include "common/controls/widgets/alphabet_bar.h"
 
 #include "common/controls/style/look.h"
+#include "common/controls/style/steady_hand.h"
 #include "common/foundation/texts/texts.h"
 
-#include <QApplication>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -15,6 +15,7 @@ constexpr int lowestLetter = 15, readableLetter = 12; // pixels: in comfort, and
 
 CSmartList2SortCtrl::CSmartList2SortCtrl(QWidget *parent) : QWidget(parent)
 {
+    SteadyHand::takeDoubleClickAsOne(*this);
     setAccessibleName(text(Txt::FirstLetter));
     setFocusPolicy(Qt::StrongFocus);
     setMouseTracking(true);
@@ -75,13 +76,7 @@ void CSmartList2SortCtrl::setPointed(int letter)
 void CSmartList2SortCtrl::mousePressEvent(QMouseEvent *event)
 {
     const int letter = letterAt(event->position().toPoint());
-    if (event->button() != Qt::LeftButton || !letter)
-        return;
-    // Many people click everywhere twice: the second click would take back what the first one has chosen.
-    const quint64 since = event->timestamp() - std::exchange(m_pressTime, event->timestamp());
-    const QPointF way = event->position() - std::exchange(m_pressPlace, event->position());
-    if (since >= static_cast<quint64>(QApplication::doubleClickInterval()) ||
-        way.manhattanLength() >= QApplication::startDragDistance())
+    if (event->button() == Qt::LeftButton && letter)
         choose(letter);
 }
 

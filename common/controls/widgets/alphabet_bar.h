@@ -44,7 +44,5 @@ private:
     int letterAt(const QPoint &point) const;
 
     int m_chosen = 0;
-    int m_pointed = 0;       ///< under the mouse, or where the arrow keys have led
-    quint64 m_pressTime = 0; ///< of the mouse, in ms
-    QPointF m_pressPlace;
+    int m_pointed = 0; ///< under the mouse, or where the arrow keys have led
 };

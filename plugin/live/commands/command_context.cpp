@@ -21,11 +21,11 @@ void takeChanges(CKestoAutoSettings &held, const CKestoAutoSettings &before, con
         throw ProtocolException(ProtocolError::CommandFormat);
 }
 
-/// The end of the program cancels, too, and nobody waits for what could not be read.
+/// The end of the program always cancels: nobody waits for what could not be read.
 void runReads(const CommandContext &context, const LiveWorker::Exchanges &exchanges, bool canCancel)
 {
     try {
-        context.hold.run(exchanges, canCancel);
+        context.hold.run(exchanges, canCancel ? LinkHold::EndedBy::Cancel : LinkHold::EndedBy::ProgramEnd);
     } catch (...) {
         context.requireWindow();
         throw;

@@ -25,6 +25,12 @@ struct CommandContext {
     void owe() { owed = {Txt::ChangeFailedAtTheEnd, {}}; }
     /// All that was asked for has been carried out: said before a reading or a box that still follows.
     void oweNothing() { owed.reset(); }
+    /// After an entry of a menu: the next one is a command of its own, with failures of its own.
+    void beginAnew()
+    {
+        oweNothing();
+        hold.forgetChange();
+    }
     /// For the next start, when the command has ended with its last box.
     void leaveWord() const;
 
@@ -43,7 +49,7 @@ struct CommandContext {
     /// Before a page or a dialog that goes on reading the device.
     void requireSameDevice() const;
 
-    /// Neither can be cancelled: after a change of the device, old values would be shown as its own.
+    /// The user can cancel neither: after a change of the device, old values would be shown as its own.
     void readIdentity();
     /// Everything that can be programmed. Before every dialog that edits settings.
     void readSettings();

@@ -1,5 +1,7 @@
 #include "plugin/live/link/link_hold.h"
 
+#include "common/foundation/threads/program_end.h"
+
 #include <QCoreApplication>
 #include <QScopedValueRollback>
 
@@ -21,18 +23,20 @@ LinkHold::~LinkHold()
     m_worker->endClaim();
 }
 
-void LinkHold::run(const LiveWorker::Exchanges &exchanges, bool canCancel)
+void LinkHold::run(const LiveWorker::Exchanges &exchanges, EndedBy end)
 {
     finishTick();
     const QScopedValueRollback noTick(m_refusesTicks, true);
     m_hasPaused = true;
     m_cancelled = false;
-    const auto isCancelled = [this] { return m_cancelled.load(); };
+    const auto isCancelled = [this, end] {
+        return m_cancelled || (end == EndedBy::ProgramEnd && ProgramEnd::isUnderWay());
+    };
     const auto cancel = [this] { m_cancelled = true; };
     try {
         workAside(
             m_window, [&] { m_worker->exchange(exchanges, isCancelled); },
-            canCancel ? cancel : std::function<void()>());
+            end == EndedBy::Cancel ? cancel : std::function<void()>());
     } catch (const std::exception &) {
         checkCancelled(); // what follows from Cancel is no error
         throw;

@@ -25,9 +25,11 @@ public:
     LinkHold(std::shared_ptr<LiveWorker> worker, QWidget *window, std::function<void()> beforeResume = {});
     ~LinkHold() override;
 
+    /// What may end exchanges early: nothing ends writes and erases. With Cancel the program's end does, too.
+    enum class EndedBy { Nothing, ProgramEnd, Cancel };
     /// Returns when `exchanges` have been carried out, on a thread of their own: they work on values that the
-    /// window does not use. Sequences of reads can be cancelled, writes and erases never.
-    void run(const LiveWorker::Exchanges &exchanges, bool canCancel = false);
+    /// window does not use.
+    void run(const LiveWorker::Exchanges &exchanges, EndedBy end = EndedBy::Nothing);
     /// Between two commands of `exchanges`.
     void checkCancelled() const;
     /// The link has failed, or was ended: nothing reaches the device any more.
@@ -36,6 +38,7 @@ public:
     /// device holds.
     void noteChange() { m_hasBegunChange = true; }
     bool hasBegunChange() const { return m_hasBegunChange; }
+    void forgetChange() { m_hasBegunChange = false; }
     /// The worker goes on until the next exchange: before a dialog that follows one. Else it rests until
     /// the command ends.
     void resume();

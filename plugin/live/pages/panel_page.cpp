@@ -145,6 +145,16 @@ void Page_MainView::mousePressEvent(QMouseEvent *event)
     follow(*event);
 }
 
+/// The round keys switch something, which their second press puts back. In the device's menus each press counts.
+void Page_MainView::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    constexpr int roundKeys = 0x00C;
+    if (keyUnder(*event) & roundKeys)
+        follow(*event);
+    else
+        mousePressEvent(event);
+}
+
 void Page_MainView::mouseReleaseEvent(QMouseEvent *event)
 {
     const int key = keyUnder(*event);

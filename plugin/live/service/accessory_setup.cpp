@@ -22,13 +22,14 @@ using Exchanges = LiveWorker::Exchanges;
 /// What Yes does. Return answers No where the device would be changed.
 enum class Yes { BeginsAgain, ChangesDevice };
 
-bool asks(CommandContext &context, Yes yes, Txt first, Txt second)
+bool asks(CommandContext &context, Yes yes, Txt first, Txt second, Txt third = Txt{})
 {
     context.hold.resume();
     MsgDlg question(context.dialogParent());
     if (yes == Yes::ChangesDevice)
         question.preferCancel();
-    const BoxResult answer = question.DoModal(Txt::Warning, text(first), text(second), " ", Buttons::YesNo);
+    const BoxResult answer = question.DoModal(Txt::Warning, text(first), text(second),
+                                              third == Txt{} ? " " : text(third), Buttons::YesNo);
     context.requireWindow();
     return answer == BoxResult::Yes;
 }
@@ -64,9 +65,14 @@ void forgetNetwork(CommandContext &context)
     wifi.enabled = false;
 }
 
+void erasing(CKestoAutoProtocol &protocol)
+{
+    protocol.EraseWIFIConfig();
+}
+
 void eraseNetwork(CommandContext &context)
 {
-    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
+    context.change(erasing);
     forgetNetwork(context);
 }
 
@@ -88,6 +94,9 @@ void sendAfter(std::chrono::seconds pause, CommandContext &context, const WifiCh
     context.oweNothing();
 }
 
+/// How the attempt to join a network has ended.
+enum class Joining { Succeeded, Failed, LeftWithoutNetwork };
+
 /// Waits for the accessory to join the network: asks the device about it again and again, until it reports a
 /// connection. A box also gets its network here, in two steps: its old one is erased, then the new one is
 /// sent. Each step follows an answer about WiFi, as a box answers about its other parts, too. Until the new
@@ -101,11 +110,12 @@ public:
     {
     }
 
-    bool connectsWithin(int seconds)
+    Joining runFor(int seconds)
     {
         QTimer ticks;
         QObject::connect(&ticks, &QTimer::timeout, [this] { tick(); });
         ticks.start(200ms);
+        m_lastErase = seconds - timeToSend;
         m_box.setMessage(text(Txt::CheckWIFIConnection));
         m_box.setWaitingTimeSec(seconds);
         m_box.exec();
@@ -116,7 +126,9 @@ public:
         m_context.hold.finishTick();
         if (m_failure)
             std::rethrow_exception(m_failure);
-        return m_isConnected;
+        return m_isConnected            ? Joining::Succeeded
+               : m_erasedAt && m_toSend ? Joining::LeftWithoutNetwork
+                                        : Joining::Failed;
     }
 
 private:
@@ -125,8 +137,6 @@ private:
     void finishSending()
     {
         m_context.hold.finishTick();
-        if (m_command)
-            m_context.change(m_command);
         if (m_toSend)
             sendAfter(leastPause, m_context, *m_toSend);
         else if (!m_failure)
@@ -136,19 +146,26 @@ private:
     void tick()
     {
         const auto answer = std::make_shared<QByteArray>();
-        const Exchanges read = [answer](CKestoAutoProtocol &protocol) {
-            *answer = accessoryAnswer(protocol);
-        };
-        const auto done = [this, answer](std::exception_ptr failure) {
+        start([answer](CKestoAutoProtocol &protocol) { *answer = accessoryAnswer(protocol); },
+              [this, answer] {
+                  if (!answer->isEmpty())
+                      take(*answer);
+              });
+    }
+
+    /// False, and nothing is sent, when the box has closed or the exchange before is under way.
+    bool start(const Exchanges &exchanges, const std::function<void()> &then = {})
+    {
+        const auto done = [this, then](std::exception_ptr failure) {
             m_failure = failure;
-            if (!answer->isEmpty())
-                take(*answer);
+            if (!m_failure && then)
+                then();
             if (m_failure || m_isConnected)
                 m_box.done(QDialog::Accepted);
         };
-        if (m_box.isVisible() && m_context.window && m_context.hold.start(m_command ? m_command : read, done))
-            m_command = {};
+        return m_box.isVisible() && m_context.window && m_context.hold.start(exchanges, done);
     }
+    bool startChange(const Exchanges &exchanges) { return start(m_context.onSameDevice(exchanges)); }
 
     void take(const QByteArray &answer)
     {
@@ -157,50 +174,51 @@ private:
         m_context.data.SetAccessoryData(answer);
         if (accessory.type != Type::WiFi)
             return;
-        const int sinceErase = m_box.getSecondsElapsed() - m_erasedAt.value_or(0);
+        const int now = m_box.getSecondsElapsed(), sinceErase = now - m_erasedAt.value_or(0);
         if (!m_toSend) {
             m_isConnected = accessory.wifi.enabled;
-            if (sinceErase >= 10)
+            if (sinceErase >= timeToSend)
                 m_box.UpdateMessage(text(Txt::CheckWIFIConnection));
         } else if (!m_erasedAt) {
+            if (now > m_lastErase || !startChange(erasing))
+                return;
             m_box.UpdateMessage(text(Txt::ErasingOldWiFiConfiguration));
-            m_erasedAt = m_box.getSecondsElapsed();
+            m_erasedAt = now;
             m_context.owe();
-            m_command =
-                m_context.onSameDevice([](CKestoAutoProtocol &protocol) { protocol.EraseWIFIConfig(); });
             forgetNetwork(m_context);
-        } else if (sinceErase >= leastPause.count()) {
+        } else if (sinceErase >= leastPause.count() && startChange(sending(*m_toSend))) {
             m_box.UpdateMessage(text(Txt::SendNewWiFiConfiguration));
-            m_command = m_context.onSameDevice(sending(*std::exchange(m_toSend, {})));
+            m_toSend.reset();
         }
     }
 
     static constexpr std::chrono::seconds leastPause = 5s;
+    static constexpr int timeToSend = 10; ///< seconds from the erase on, also when the box answers slowly
 
     CommandContext &m_context;
     CWaitingDlg m_box;
     std::optional<WifiChoice> m_toSend;
     std::optional<int> m_erasedAt;
-    Exchanges m_command; ///< goes out at the next tick, in place of the question
+    int m_lastErase = 0; ///< later the new network would not be sent in time
     std::exception_ptr m_failure;
     bool m_isConnected = false;
 };
 
-bool joinWithModule(CommandContext &context, const WifiChoice &choice)
+Joining joinWithModule(CommandContext &context, const WifiChoice &choice)
 {
     constexpr std::chrono::seconds pause = 10s;
     eraseNetwork(context);
     try {
         if (!waitFor(context, Txt::ErasingOldWiFiConfiguration, pause.count()))
-            return false;
+            return Joining::LeftWithoutNetwork;
     } catch (const WindowGone &) {
         if (context.window) // the program ends, but no device is left without a network
             sendAfter(pause, context, choice);
         throw;
     }
     sendAfter(0s, context, choice);
-    return waitFor(context, Txt::SendNewWiFiConfiguration, 10) &&
-           ConnectionWatch(context, {}).connectsWithin(20);
+    return waitFor(context, Txt::SendNewWiFiConfiguration, 10) ? ConnectionWatch(context, {}).runFor(20)
+                                                               : Joining::Failed;
 }
 
 /// True: the user wants to begin again.
@@ -228,11 +246,15 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
     if (isWeak && !asks(context, Yes::ChangesDevice, Txt::YourNetworkConfigurationDoesNotGuarantee,
                         Txt::DoYouWantToContinue))
         return false;
-    if (!(isBox ? ConnectionWatch(context, choice).connectsWithin(30) : joinWithModule(context, choice))) {
+    const Joining end = isBox ? ConnectionWatch(context, choice).runFor(30) : joinWithModule(context, choice);
+    if (end != Joining::Succeeded)
         context.owe(); // it may be without a network
+    if (end == Joining::LeftWithoutNetwork)
+        return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationFailed, Txt::DeviceHasNoNetwork,
+                    Txt::DoYouWantToRedoAConfiguration);
+    if (end == Joining::Failed)
         return asks(context, Yes::BeginsAgain, Txt::WiFiConfigurationFailed,
                     Txt::DoYouWantToRedoAConfiguration);
-    }
     context.hold.resume();
     MsgDlg(context.dialogParent()).DoModal(Txt::Successful, Txt::WIFIConfigurationSucceeded);
     return false;

@@ -139,6 +139,6 @@ AfterOptions OnHiddenOptions(CommandContext &context, const std::function<void()
             returnToPanel();
         if (const std::optional<AfterOptions> next = carryOut(context, menu.option()))
             return *next;
-        context.oweNothing();
+        context.beginAnew();
     }
 }

@@ -53,7 +53,7 @@ void OnMaintenance(CommandContext &context, const std::function<void()> &returnT
         if (menu.choice() != CBDDSAV::Choice::None)
             returnToPanel();
         carryOut(context, menu.choice());
-        context.oweNothing();
+        context.beginAnew();
     }
 }
 

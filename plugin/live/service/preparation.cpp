@@ -88,9 +88,10 @@ std::optional<SerialNumberAndHourMeter> askSerialNumberAndHourMeter(CommandConte
 
 void write(CommandContext &context, const SerialNumberAndHourMeter &chosen)
 {
-    QString held;
     context.change([&](CKestoAutoProtocol &protocol) {
-        // Sent once only: when its answer is lost, the device may have its new number already.
+        // Sent once only: when its answer is lost, the device may have its new number already. No repetition
+        // behind it looks for the old one.
+        protocol.setRepeatCheck({});
         protocol.SetSpecificTryCount(1);
         try {
             protocol.WriteSerialNumber(chosen.serialNumber);
@@ -98,9 +99,8 @@ void write(CommandContext &context, const SerialNumberAndHourMeter &chosen)
             if (protocol.ReadSerialNumber() != chosen.serialNumber.trimmed())
                 throw;
         }
-        held = protocol.ReadSerialNumber();
     });
-    context.data.SetSerialNumber(held);
+    context.data.SetSerialNumber(chosen.serialNumber); // the next change asks for it
     context.change(
         [&](CKestoAutoProtocol &protocol) { protocol.WriteHourMeter(chosen.hours, chosen.minutes); });
 }

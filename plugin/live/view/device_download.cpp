@@ -44,7 +44,7 @@ void CKestoAutoDevice::beginReading(LinkHold &hold)
             hold.checkCancelled();
             image = DownloadImage::begin(protocol);
         },
-        true);
+        LinkHold::EndedBy::Cancel);
     m_data.currentSettings() = settings;
     identity.store(m_data);
     m_data.SetComplianceDuration(timeSpan(counters.hours, counters.minutes));

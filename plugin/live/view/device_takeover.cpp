@@ -86,7 +86,7 @@ void CKestoAutoDevice::readDevice(LinkHold &hold, ProtocolRSThread &lent)
                 // The only one that may fail: a device without accessory works, too.
             }
         },
-        true);
+        LinkHold::EndedBy::Cancel);
     m_data.currentSettings() = settings;
     m_data.defaultSettings() = defaults;
     identity.store(m_data);

@@ -5,11 +5,11 @@
 #include "common/foundation/files/stored_file.h"
 #include "tests/app/shell/scripted_views.h"
 #include "tests/support/fake_shell.h"
+#include "tests/support/mouse_click.h"
 #include "tests/support/test_home.h"
 
 #include <QApplication>
 #include <QFile>
-#include <QMouseEvent>
 #include <gtest/gtest.h>
 
 namespace
@@ -102,17 +102,12 @@ TEST_F(TaskBar, ShowsTheReportsWithTheToolsOfTheOpenOne)
 TEST_F(TaskBar, TakesADoubleClickForOneClick)
 {
     bar.ShowReportButtons({});
-    MyButton &print = button("print");
-    const auto send = [&](QEvent::Type type, Qt::MouseButtons held) {
-        const QPointF middle = print.rect().center();
-        QMouseEvent event(type, middle, print.mapToGlobal(middle), Qt::LeftButton, held, {});
-        QApplication::sendEvent(&print, &event);
-    };
-    for (const QEvent::Type press : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
-        send(press, Qt::LeftButton);
-        send(QEvent::MouseButtonRelease, {});
+    for (const char *name : {"print", "connection"}) {
+        journal.clear();
+        for (const int after : {1000, 200})
+            clickByHand(button(name), button(name).rect().center(), after);
+        EXPECT_EQ(journal.size(), 1) << name;
     }
-    EXPECT_EQ(journal.size(), 1);
 }
 
 TEST_F(TaskBar, KeepsEveryButtonInALowWindow)

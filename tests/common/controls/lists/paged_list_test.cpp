@@ -1,6 +1,7 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/widgets/alphabet_bar.h"
 #include "tests/support/keys_and_clicks.h"
+#include "tests/support/mouse_click.h"
 
 #include <QAbstractButton>
 #include <QLabel>
@@ -165,12 +166,8 @@ TEST(AlphabetBar, ChoosesAndReleasesALetter)
     QTest::keyClick(&bar, Qt::Key_Space);
     EXPECT_EQ(chosen.takeLast().first().toInt(), 3);
 
-    for (int click = 0; click < 5; ++click) { // 0.3 s apart, by a hand that trembles
-        const QPointF place = bar.letterRect(5).center() + QPoint(click, click % 2);
-        QMouseEvent press(click % 2 ? QEvent::MouseButtonDblClick : QEvent::MouseButtonPress, place,
-                          bar.mapToGlobal(place), Qt::LeftButton, Qt::LeftButton, {});
-        press.setTimestamp(100'000 + 300 * static_cast<quint64>(click));
-        QApplication::sendEvent(&bar, &press);
-    }
+    bar.show();
+    for (int click = 0; click < 5; ++click) // by a hand that trembles
+        clickByHand(bar, bar.letterRect(5).center() + QPoint(click, click % 2), click ? 300 : 1000);
     EXPECT_EQ(chosen.count(), 1) << "a double-click chooses, too";
 }

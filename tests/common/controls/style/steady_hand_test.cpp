@@ -90,9 +90,10 @@ private:
     quint32 m_now = ~quint32{0} - 5000;
 };
 
-TEST_F(SteadyHands, TheSecondHalfOfADoubleClickMeetsNoOtherWindow)
+TEST_F(SteadyHands, TheSecondHalfOfADoubleClickIsLostWhereItWouldDoSomethingElse)
 {
-    Target page(Qt::Window), box(Qt::Dialog), otherBox(Qt::Dialog), list(Qt::Popup);
+    Target page(Qt::Window), toggle(Qt::Dialog), box(Qt::Dialog), otherBox(Qt::Dialog), list(Qt::Popup);
+    SteadyHand::takeDoubleClickAsOne(toggle);
     const struct {
         const char *what;
         Target &first, &second;
@@ -111,14 +112,17 @@ TEST_F(SteadyHands, TheSecondHalfOfADoubleClickMeetsNoOtherWindow)
                  {"the same, after a pause", list, box, 850, {}, true},
                  {"the same, elsewhere", list, box, 200, {0, 30}, true},
                  {"another button of the mouse", page, box, 200, {}, true, Qt::RightButton},
-                 {"one window", page, page, 200, {}, true}};
+                 {"one window", page, page, 200, {}, true},
+                 {"what it would take back", toggle, toggle, 380, {5, -5}, false},
+                 {"another place there", toggle, toggle, 200, {20, 0}, true},
+                 {"calm clicks there", toggle, toggle, 450, {}, true}};
     for (const auto &[what, first, second, after, moved, counts, button] : cases) {
         SCOPED_TRACE(what);
         page.show();
         open(first);
         wait(1000);
         click(first);
-        if (&first != &page)
+        if (&first != &page && &first != &second)
             first.hide();
         open(second);
         wait(after);
@@ -126,7 +130,7 @@ TEST_F(SteadyHands, TheSecondHalfOfADoubleClickMeetsNoOtherWindow)
         click(second, QPoint(300, 250) + moved, button);
         EXPECT_EQ(second.presses, counts);
         EXPECT_EQ(second.others, counts ? 2 : 0) << "move and release go with their press";
-        for (Target *window : {&box, &otherBox, &list})
+        for (Target *window : {&toggle, &box, &otherBox, &list})
             window->hide();
     }
 }

@@ -345,6 +345,21 @@ TEST_P(DeviceCommand, AFailureTellsWhetherTheDeviceMayLackAChange)
     }
 }
 
+TEST_P(DeviceCommand, TheEndOfTheProgramDoesNotWaitForASilentDevice)
+{
+    device.fail(Fault::Silence, SimulatedDevice::always, 'O');
+    std::optional<ProgramEnd> end;
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        if (!end && letters().contains('O'))
+            end.emplace();
+    });
+    watch.start(5);
+    press("settings", {});
+    EXPECT_EQ(letters().count('O'), 1) << "not asked again";
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
 TEST_P(DeviceCommand, ADeviceThatKeepsItsNumberToItselfCanBeSet)
 {
     device.setAnswer('&', [](const QByteArray &) { return QByteArray("@03"); });

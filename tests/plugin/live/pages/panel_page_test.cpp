@@ -48,4 +48,12 @@ TEST(PanelPage, AKeyOfTheDeviceCountsWhenThePressBeganOnIt)
     QApplication::sendEvent(&panel, &leave);
     QTest::mouseRelease(&panel, Qt::LeftButton, {}, key);
     EXPECT_TRUE(keys.isEmpty());
+
+    const QPoint menuKey(90, 290);
+    for (const auto &[place, presses] : {std::pair(key, 1), {menuKey, 2}}) {
+        for (const QTest::MouseAction action : {MousePress, MouseRelease, MouseDClick, MouseRelease})
+            QTest::mouseEvent(action, &panel, Qt::LeftButton, {}, place);
+        EXPECT_EQ(keys.count(), presses) << "a double-click";
+        keys.clear();
+    }
 }

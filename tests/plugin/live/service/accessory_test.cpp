@@ -11,6 +11,8 @@
 #include <QComboBox>
 #include <QLabel>
 
+#include <atomic>
+
 using namespace std::chrono_literals;
 
 namespace
@@ -152,6 +154,49 @@ TEST_P(Accessories, WithoutTheirNewNetworkAreToldOfAtTheNextStart)
     tellLeftMessage();
     ASSERT_FALSE(notifier->messages().empty());
     EXPECT_TRUE(notifier->messages().back().startsWith("Device SIM0000123 was being changed"));
+}
+
+TEST_P(Accessories, AreSaidToHaveNoNetworkWhenTheUserCancelsBeforeTheNewOneIsSent)
+{
+    plugIn(bilevel ? communicationBox() : wifiModule());
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
+        if (waiting && !isWorkingAside() && letters().contains('o'))
+            waiting->reject();
+    });
+    user.start(5);
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Home", "password"}), "yes",
+                                          reads(Txt::DeviceHasNoNetwork, "no")})),
+              "Ho0100");
+}
+
+TEST_P(Accessories, ABoxKeepsItsNetworkWhenNoTimeIsLeftToSendAnother)
+{
+    plugIn(communicationBox());
+    const auto tellsOfWifi = std::make_shared<std::atomic_bool>(false); // the device outlives this test
+    const auto beSlow = [&](QDialog &) {
+        device.setAnswer('M', [tellsOfWifi](const QByteArray &) {
+            return "@MA1B2C3;0013431A2B3C;0013431A2B3D;" +
+                   QByteArray(*tellsOfWifi ? "C;4;Home;secret99;001122334455;TVP_V_x2_05;1"
+                                           : "B;2100;TM204816;356938035643809;TVP_V_x2_05");
+        });
+    };
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+        auto *waiting = qobject_cast<CWaitingDlg *>(QApplication::activeModalWidget());
+        if (!waiting || isWorkingAside())
+            return;
+        *tellsOfWifi = waiting->getSecondsElapsed() > 20;
+        if (!*tellsOfWifi)
+            Clock::sleep(1s);
+    });
+    watch.start(20);
+    const auto fill = network({WifiChoice::Wpa2, "Home", "password"});
+    EXPECT_EQ(setUp(toTheFields(true, {{[&](QDialog &box) { fill.first(box), beSlow(box); }, "ok"},
+                                       "yes",
+                                       reads(Txt::WiFiConfigurationFailed, "no")})),
+              "H");
 }
 
 TEST_P(Accessories, ABoxKeepsItsNameWhicheverSectionItReports)

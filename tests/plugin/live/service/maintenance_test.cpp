@@ -4,6 +4,8 @@
 #include <QListWidget>
 #include <QPlainTextEdit>
 
+#include <atomic>
+
 namespace
 {
 
@@ -102,17 +104,43 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
 
 TEST_P(Servicing, APreparationKeepsToItsDeviceAlsoWhenThatHasANewNumber)
 {
-    const Step number = type("serialNumber", "AB123456789"), setup = choose("setup");
     device.operate("@-03E82A");          // 1000 hours, 42 minutes
     device.fail(Fault::Silence, 1, '*'); // it takes the number, but the answer is lost
-    EXPECT_EQ(maintain({choose("serialNumber"), number, "ok", "cancel"}), "*-");
+    const auto timesAsked = std::make_shared<std::atomic_int>(0);
+    device.setAnswer('&', [this, timesAsked](const QByteArray &) {
+        const int time = ++*timesAsked;
+        if (time == 3)
+            return QByteArray("@00"); // and the question for it is damaged
+        return "@&" + QByteArray(time < 3 ? description.serialNumber : "AB123456789").leftJustified(20);
+    });
+    EXPECT_EQ(maintain({choose("serialNumber"), type("serialNumber", "AB123456789"), "ok", "cancel"}), "*-");
     EXPECT_EQ(device.operate("@+").toHex().toStdString(), "402b03e82a");
     EXPECT_EQ(shown().GetSerialNumber(), "AB123456789");
     EXPECT_TRUE(notifier->messages().empty());
 
     const auto exchange = [this](QDialog &) { answerAs("OTHER"); };
-    EXPECT_EQ(maintain({setup, "ok", "ok", {exchange, "ok"}}), "#coFFFFaR") << "a new patient would erase it";
+    EXPECT_EQ(maintain({choose("setup"), "ok", "ok", {exchange, "ok"}}), "#coFFFFaR")
+        << "a new patient would erase it";
     EXPECT_EQ(shell.sessionsEnded, 1);
+
+    // Or as soon as the first one has its new number: the hour meter is not for the other one.
+    connectAgain();
+    const auto isExchanged = std::make_shared<std::atomic_bool>(false);
+    device.setAnswer('*', [isExchanged](const QByteArray &) {
+        *isExchanged = true;
+        return QByteArray("@*");
+    });
+    device.setAnswer('&', [this, isExchanged](const QByteArray &) {
+        return "@&" + QByteArray(*isExchanged ? "OTHER" : description.serialNumber).leftJustified(20);
+    });
+    EXPECT_EQ(maintain({choose("serialNumber"), type("serialNumber", "EF123456789"), "ok"}), "*");
+    EXPECT_EQ(shell.sessionsEnded, 2);
+}
+
+TEST_P(Servicing, ADeviceThatKeepsItsNumberToItselfGetsItsHoursWithANewOne)
+{
+    device.setAnswer('&', [](const QByteArray &) { return QByteArray("@03"); });
+    EXPECT_EQ(maintain({choose("serialNumber"), type("serialNumber", "AB123456789"), "ok"}), "*-");
 }
 
 TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
@@ -134,7 +162,7 @@ TEST_P(Servicing, ListsTheLastSettingsAndWritesAdvancedOnes)
     EXPECT_FALSE(listing.isEmpty()) << "the menu has come back";
 }
 
-TEST_P(Servicing, SaysNothingOfStacksThatCannotBeRead)
+TEST_P(Servicing, SaysNothingOfStacksThatCannotBeReadNorOfFormerChanges)
 {
     device.setAnswer('n', [](const QByteArray &) { return QByteArray("@03"); });
     int lines = -1;
@@ -143,9 +171,19 @@ TEST_P(Servicing, SaysNothingOfStacksThatCannotBeRead)
         for (const QListWidget *list : box.findChildren<QListWidget *>())
             lines += list->count();
     };
-    hidden({choose("stacks"), {count, "ok"}, "cancel"});
-    EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
-    EXPECT_EQ(lines, 0);
+    for (const bool isHidden : {true, false}) {
+        lines = -1;
+        std::deque<Step> steps{choose("stacks"), {count, "ok"}, "cancel"};
+        if (isHidden) {
+            steps.insert(steps.begin(), {choose("shipping"), "ok", "cancel"});
+            EXPECT_EQ(hidden(steps), "#co0008");
+        } else {
+            steps.insert(steps.begin(), {choose("serialNumber"), type("hours", "77"), "ok"});
+            EXPECT_EQ(maintain(steps), "*-");
+        }
+        EXPECT_EQ(lastMessage(), text(Txt::InapropriateContextOfCommand));
+        EXPECT_EQ(lines, 0);
+    }
 }
 
 TEST_P(Servicing, TheConsoleShowsAnswersButNoKey)
