@@ -372,6 +372,7 @@ private:
     QString m_serialNumber, m_notes, m_softwareVersion;
     DateFilteredArray<CKestoBaseSettings> m_settings;
     DateFilteredArray<CKestoBaseSession> m_sessions{CMyOleDateTimeSpan::fromSeconds(1)};
+    CMyOleDateTime m_lastStart; ///< of the session recorded last, apart from naps that were set aside
     RecordList<CKestoBaseSession> m_invalidSessions;
     RecordList<CKestoBaseSettings> m_undatedSettings;
     CMyOleDateTimeSpan m_complianceDuration, m_hourMeterAtFirst, m_hourMeter;

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <ranges>
 
 namespace
@@ -50,19 +51,16 @@ bool areOfOneNight(const CMyOleDateTime &start, const CMyOleDateTime &other)
 void CKestoBaseData::addRecorded(std::vector<std::unique_ptr<CKestoBaseSession>> newestFirst)
 {
     m_sessions.ResetFilter();
-    const auto &shown = m_sessions.elements();
-    const auto newest = std::ranges::max_element(shown, {}, &CKestoBaseSession::GetNumber);
-    CMyOleDateTime last = newest == shown.end() ? CMyOleDateTime::invalid() : (*newest)->GetDateTime();
     for (auto &session : newestFirst | std::views::reverse) {
         if (session->GetState() == SESSION_STATE::Ok) {
             const CMyOleDateTime start = session->GetDateTime();
             const int before = m_sessions.FindByDate(start, true);
             const CKestoBaseSession *other = before < 0 ? nullptr : m_sessions.GetAt(before);
-            if (other && liesWithin(*session, *other) && areOfOneNight(last, other->GetDateTime())) {
+            if (other && liesWithin(*session, *other) && areOfOneNight(m_lastStart, other->GetDateTime())) {
                 m_sessions.setAside(std::move(session));
                 continue;
             }
-            last = start;
+            m_lastStart = start;
         }
         AddSession(std::move(session));
     }
@@ -87,8 +85,21 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
         m_firstCompliance = other->m_firstCompliance;
     m_notes += other->m_notes;
 
+    // Known ones found their place when they were recorded: their neighbours from then may be gone by now.
+    const std::vector<const CKestoBaseSession *> known = recorded();
+    const auto isKnown = [&](const CKestoBaseSession *session) {
+        const auto sameNumber = std::ranges::equal_range(known, session->GetNumber(), std::greater(),
+                                                         &CKestoBaseSession::GetNumber);
+        return std::ranges::any_of(sameNumber, [&](const auto *one) { return *one == *session; });
+    };
+    const auto isNew = [&](const CKestoBaseSession *session) {
+        return session->GetState() == SESSION_STATE::Ok && !isKnown(session);
+    };
+    std::vector<const CKestoBaseSession *> added = other->recorded();
+    const auto beforeFirstNew = std::find_if(added.rbegin(), added.rend(), isNew).base();
+    added.erase(std::remove_if(beforeFirstNew, added.end(), isKnown), added.end());
     std::vector<std::unique_ptr<CKestoBaseSession>> copies;
-    for (const CKestoBaseSession *session : other->recorded())
+    for (const CKestoBaseSession *session : added)
         copies.push_back(copyOf(*session));
     addRecorded(std::move(copies));
     m_settings.AddAllFrom(other->m_settings);

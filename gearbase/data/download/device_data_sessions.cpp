@@ -96,6 +96,7 @@ void CKestoBaseData::DestroySettings()
 void CKestoBaseData::DestroySessions()
 {
     m_sessions.RemoveAll();
+    m_lastStart = {};
     m_invalidSessions.clear();
 }
 

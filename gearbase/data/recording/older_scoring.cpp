@@ -28,7 +28,7 @@ struct Recording {
     double duration = 0; ///< seconds
     std::array<Starts, deepest + 1> falls{};
 
-    double since(const CMyOleDateTime &moment) const { return std::round((start - moment).days() * 86400); }
+    double since(const CMyOleDateTime &moment) const { return (start - moment).GetTotalSeconds(); }
     bool isOf(const CMyOleDateTime &night) const { return filed.GetNCDate() == night; }
 };
 
@@ -56,18 +56,24 @@ Recording read(const QString &folder, const QString &time, const CMyOleDateTime 
     return recording;
 }
 
-/// Those in which events can lie that count from a recording of that night.
-std::vector<Recording> recordingsFrom(const CMyOleDateTime &night, const Events &events,
-                                      const QString &folder)
+/// Whether events that count from a recording of that night can lie in the one filed then.
+bool canReach(const CMyOleDateTime &filed, const CMyOleDateTime &night, const Events &events)
 {
     constexpr double toItsEnd = 1.5; // days: it begins at noon
     const double latest = std::ranges::max(events, {}, &Event::start).start / 86400.0;
+    return filed.GetNCDate() >= night &&
+           (filed - night).days() < std::min<double>(latest, mostDaysOpen) + toItsEnd;
+}
+
+std::vector<Recording> recordingsFrom(const CMyOleDateTime &night, const Events &events,
+                                      const QString &folder)
+{
     std::vector<Recording> recordings;
     for (QDirIterator files(folder, {"*.ini"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();) {
         const QFileInfo ini(files.next());
         const QString time = ini.completeBaseName();
         if (CMyOleDateTime filed; CDateTimeTools::StringToDateTime(ini.dir().dirName(), time, filed) &&
-                                  filed.GetNCDate() >= night && (filed - night).days() < latest + toItsEnd)
+                                  canReach(filed, night, events))
             recordings.push_back(read(ini.path(), time, filed));
     }
     std::ranges::sort(recordings, {}, &Recording::filed);
@@ -228,15 +234,21 @@ void shareOutOlderEvents(ScoredNights &nights, const QString &folder)
          night <= last; night += CMyOleDateTimeSpan(1)) {
         const bool isKnown = nights.files().contains(night);
         EventFile file = isKnown ? nights.files()[night] : EventFile::read(nights.pathOf(night), night);
-        if (!file.older.events.empty())
-            shareOut(file, night, folder);
         // What later nights have in this file goes to their own when they are opened.
         const auto isToMove = [&](const auto &scored) {
             return !(scored.first.GetNCDate() == night) &&
                    std::ranges::find(nights.open(), scored.first, &OpenRecording::filed) !=
                        nights.open().end();
         };
-        if (!isKnown && std::ranges::none_of(file.recordings, isToMove))
+        const auto hasToMove = [&] { return std::ranges::any_of(file.recordings, isToMove); };
+        const auto isReached = [&](const OpenRecording &recording) {
+            return canReach(recording.filed, night, file.older.events);
+        };
+        // It reads many recordings: not for a file that has nothing for the open ones.
+        if (!file.older.events.empty() &&
+            (isKnown || hasToMove() || std::ranges::any_of(nights.open(), isReached)))
+            shareOut(file, night, folder);
+        if (!isKnown && !hasToMove())
             continue;
         for (const auto &[filed, scoring] : file.recordings | std::views::filter(isToMove)) {
             EventFile &own = nights.files()[filed.GetNCDate()];

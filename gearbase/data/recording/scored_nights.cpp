@@ -29,7 +29,7 @@ Event toHundredths(Event event)
 
 double secondsBetween(const CMyOleDateTime &from, const CMyOleDateTime &to)
 {
-    return std::round((to - from).days() * 86400);
+    return (to - from).GetTotalSeconds();
 }
 
 ArchiveError damageIn(const Archive &archive)

@@ -36,20 +36,6 @@ bool isWithoutMask(const CKestoBaseData &data, const Event &event)
            data.isMaskOffAt(middle);
 }
 
-/// From and to which second each of the recordings lasts that are open together.
-std::vector<std::pair<int, int>> openRecordings(const CChannelSpecManager &channels)
-{
-    constexpr auto gap = static_cast<EventClass>(CChannelSpecManager::InvalidZone::Gap);
-    std::vector<std::pair<int, int>> recordings{{0, channels.GetDuration()}};
-    for (const Event &zone : channels.GetIZList()) {
-        if (zone.eventClass != gap)
-            continue;
-        recordings.back().second = static_cast<int>(zone.start);
-        recordings.emplace_back(static_cast<int>(zone.GetEventEnd()), channels.GetDuration());
-    }
-    return recordings;
-}
-
 /// One byte a second of the analysed time, 1 where the flow or the device's marks are missing.
 std::vector<std::uint8_t> secondsWithoutBreaths(const CKestoBaseData &data)
 {
@@ -117,8 +103,9 @@ std::optional<CKestoBaseData::Period> CKestoAutoData::lostBreaths() const
     constexpr int noMatter = 60; // seconds: the files of a recording may begin and end some blocks apart
     const std::vector<std::uint8_t> isLost = secondsWithoutBreaths(*this);
     std::ranges::subrange longest(isLost.end(), isLost.end());
-    for (const auto &[start, end] : openRecordings(GetChannelMgr())) {
-        const std::ranges::subrange recording(isLost.begin() + start, isLost.begin() + end);
+    for (const OpenRecording &open : GetChannelMgr().recordings()) {
+        const auto start = isLost.begin() + open.start;
+        const std::ranges::subrange recording(start, start + open.duration);
         if (std::ranges::count(recording, 1) <= noMatter)
             continue;
         for (auto from = std::ranges::find(recording, 1); from != recording.end();) {

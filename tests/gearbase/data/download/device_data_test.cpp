@@ -188,7 +188,7 @@ TEST_F(DeviceData, MergesDownloadsInTheirOrder)
     second.CreateOxyIndex();
     // The device's clock was put back by half an hour: its last session covers the end of the one before.
     const CMyOleDateTime overlapping = night(2) + CMyOleDateTimeSpan(0, 0, 370, 0);
-    PlainDeviceData third = download(night(4), {PlainSession(overlapping, 100)});
+    PlainDeviceData third = download(night(4), {PlainSession(overlapping, 500)});
 
     ASSERT_EQ(merged.ConcatenateWith(second, 0, 0), 0);
     merged.DisplaySessionOverlapProblem();

@@ -290,7 +290,8 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         std::vector<RecordedChannel> channels; ///< beside the position
         const char *lostFrom;                  ///< empty: it runs
         Event excluded{};
-        std::vector<RecordedChannel> second{}; ///< of another recording an hour later
+        std::vector<RecordedChannel> second{}; ///< of another recording
+        int pause = 50;                        ///< minutes between both
     };
     const auto fromHalf = scoredEvent(EventClass::None, EventOrigin::Manual, 300, 300),
                longerHole = scoredEvent(EventClass::None, EventOrigin::Manual, 400, 41);
@@ -306,6 +307,7 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         {"two holes", twoHoles, "22:36:40 and 05/03/2024 22:37:20"},
         {"the longer one is excluded", twoHoles, "", longerHole},
         {"less than a minute of each recording", fiftySeconds, "", {}, fiftySeconds},
+        {"the same without a pause", fiftySeconds, "", {}, fiftySeconds, 0},
         {"a minute of one recording", fiftySeconds, "23:36:40 and 05/03/2024 23:37:20", {}, twoHoles},
     };
     const auto told = RecordingNotifier::install();
@@ -316,7 +318,7 @@ TEST_F(AutomaticAnalysis, RefusesANightWhoseBreathsAreLost)
         channels.push_back({"POS"});
         ASSERT_TRUE(own.file({.blocks = 60, .channels = channels, .apnoeas = {{100, 30}}}));
         if (!c.second.empty()) {
-            ASSERT_TRUE(own.file({.start = {2024, 3, 5, 23, 30, 0},
+            ASSERT_TRUE(own.file({.start = {2024, 3, 5, 22 + (40 + c.pause) / 60, (40 + c.pause) % 60, 0},
                                   .blocks = 60,
                                   .folder = "DATA0002",
                                   .channels = c.second}));

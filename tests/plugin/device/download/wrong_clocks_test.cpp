@@ -6,6 +6,8 @@
 
 #include <QStringList>
 
+#include <algorithm>
+#include <iterator>
 #include <span>
 
 // What is shown of a device whose clock was wrong for a while, and of settings that its sessions do not tell.
@@ -43,7 +45,7 @@ TherapySession sessionOf(const Night &night)
     return session;
 }
 
-/// What the device holds after all these nights when those before `first` have been erased.
+/// What the device holds after all these nights when those before `first` have been overwritten.
 CKestoAutoData read(DeviceType type, std::span<const Night> nights, std::size_t first = 0, int setSince = 0)
 {
     DeviceDescription device;
@@ -56,15 +58,20 @@ CKestoAutoData read(DeviceType type, std::span<const Night> nights, std::size_t 
         list.push_back(settingsOf(setSince));
     device.settings = list.back();
     device.formerSettings.assign(list.end() - 4, list.end() - 1);
-    for (const Night &night : nights.subspan(first))
-        device.sessions.push_back(sessionOf(night));
+    const auto holding = [&](std::span<const Night> stored) {
+        device.sessions.clear();
+        std::ranges::transform(stored, std::back_inserter(device.sessions), sessionOf);
+        return MemoryImage(device);
+    };
+    MemoryImage memory = holding(nights);
+    memory.clear({memory.ring.address, holding(nights.first(first)).writePosition - memory.ring.address});
     const std::size_t end = nights.size();
     CKestoAutoData data;
     data.SetDeviceType(type);
     data.SetTotalSessionsCount(static_cast<unsigned>(end));
     data.SetDateTimeDownload({2024, 4, static_cast<int>(end), 12, 0, 0});
     data.SetHourMeter(CMyOleDateTimeSpan(static_cast<double>(end)));
-    data.SetRawData(MemoryImage(device).download());
+    data.SetRawData(memory.download());
     data.SortSessionFromDLD();
     return data;
 }
@@ -220,12 +227,18 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
             const std::size_t half = test.nights.size() / 2;
             const CKestoAutoData first = read(type, std::span(test.nights).first(half));
             const CKestoAutoData whole = read(type, test.nights, 0, test.setSince);
+            const CKestoAutoData second = read(type, test.nights, half, test.setSince);
+            std::vector<Night> damaged = test.nights;
+            damaged[half - 1].damaged = true;
             const struct {
                 const char *name;
                 CKestoAutoData data;
             } readings[] = {{"read once", whole},
                             {"read twice", merged(first, whole)},
-                            {"erased between", merged(first, read(type, test.nights, half, test.setSince))}};
+                            {"read twice, the second half alone", merged(first, second)},
+                            {"read again without the first half", merged(whole, second)},
+                            {"read again with a night damaged since",
+                             merged(whole, read(type, damaged, 0, test.setSince))}};
             for (const auto &[how, data] : readings) {
                 SCOPED_TRACE(testing::Message() << test.name << ", " << how << ' ' << static_cast<int>(type));
                 EXPECT_EQ(shown(data), test.shown);

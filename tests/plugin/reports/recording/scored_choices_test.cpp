@@ -206,6 +206,25 @@ TEST(ScoredChoices, ALaterNightKnowsThatAPartOfAnOlderFileIsLost)
     }
 }
 
+TEST(ScoredChoices, AWrongTimeInAnOlderFileCostsNoOtherEvent)
+{
+    constexpr int days = 40;
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(24 * days, 0), 5)});
+    ASSERT_TRUE(patient.open({0}));
+    patient.mark(100);
+    patient.mark(700);
+    patient.storeAsEarlierVersion();
+    const QString file = patient.data->GetManualEventPathFileName();
+    const auto inFile = [](float start) {
+        return QByteArray(reinterpret_cast<const char *>(&start), sizeof start);
+    };
+    writeWholeFile(file, readWholeFile(file).replace(inFile(700), inFile(700 + days * 86400)));
+    ASSERT_TRUE(patient.open({0}));
+    patient.mark(500);
+    ASSERT_TRUE(patient.open({0}));
+    EXPECT_EQ(patient.index(), "6.0 evts/h (2)");
+}
+
 TEST(ScoredChoices, OlderEventsStayWithTheDeviceThatRecordedThem)
 {
     RecorderCard second = polygraphy(later(0, 45), 6);
