@@ -193,11 +193,6 @@ AnalyzeParameters RecordingAnalysis::thresholdsOfFigures() const
     return thresholds;
 }
 
-bool RecordingAnalysis::isScored() const
-{
-    return m_data->isScored();
-}
-
 bool RecordingAnalysis::wereDesaturationsSought() const
 {
     const std::optional<AlgoAdvParameters> detection = m_data->detection();

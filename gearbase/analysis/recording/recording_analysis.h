@@ -49,8 +49,6 @@ public:
     const CKestoOxyReportSrcCalculator &figures();
     /// Those that the figures stand on.
     const AnalyzeParameters &thresholds() const { return m_thresholds; }
-    /// Whether all that is open was scored, and in the same way: by one automatic analysis, or by hand.
-    bool isScored() const;
     /// False for a polygraphy in which not one automatic analysis has looked for all of them.
     bool wereDesaturationsSought() const;
 

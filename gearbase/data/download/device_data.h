@@ -277,8 +277,8 @@ public:
     /// What each of the open recordings has.
     std::vector<Scoring> scorings() const;
     /// For taking back a change that could not be stored.
-    using ScoredEvents = std::tuple<std::vector<Event>, std::vector<Event>, ScoredNights>;
-    ScoredEvents scoredEvents() const { return {m_events, m_displaced, m_scored}; }
+    using ScoredEvents = std::tuple<std::vector<Event>, std::vector<Event>, ScoredNights, bool>;
+    ScoredEvents scoredEvents() const { return {m_events, m_displaced, m_scored, m_desaturationsDetected}; }
     void restoreEvents(ScoredEvents events);
     /// False when it could not be stored.
     bool AddandSaveEvent(const Event &event);
@@ -292,8 +292,6 @@ public:
     void DeleteAllEvent(const Event &pattern);
     /// Empty without a source path or a recording.
     QString GetManualEventPathFileName() const;
-    /// Whether all that is open was scored, and in the same way: by one automatic analysis, or by hand.
-    bool isScored() const;
     /// False when the files could not be written; the user has been told.
     bool SaveEvtsToDisk();
     void ReadEvtsFromDisk();
@@ -335,6 +333,8 @@ protected:
     /// The events by hand that displace others. addMarks() puts them back.
     std::vector<Event> takeMarks();
     void addMarks(std::vector<Event> marks);
+    /// The automatic events over which no mark lies any more.
+    void returnDisplacedEvents();
     /// All that is open has been analysed.
     void setDetection(const AlgoAdvParameters &parameters);
     /// Everything found in the signals of the one before; the excluded zones stay.
@@ -358,7 +358,7 @@ private:
     void linkEvents(std::span<Event> events, const AlgoAdvParameters *given = nullptr);
     bool accompaniesOthers(const Event &event) const;
     void displaceEvents();
-    void returnDisplacedEvents();
+    void takeStoredEvents();
     QString nightFilesPrefix() const;
     void ZICleaning();
 

@@ -19,10 +19,11 @@ namespace
 
 constexpr QLatin1StringView exportSuffix("_evts.txt");
 
-/// But for what is found anew from time to time, and the rounding of a time behind days of other recordings.
+constexpr float rounding = 0.1F; ///< seconds: of a time behind days of other recordings
+
+/// But for what is found anew from time to time, and the rounding.
 bool isSame(Event event, const Event &other)
 {
-    constexpr float rounding = 0.1F;
     if (std::abs(event.start - other.start) > rounding)
         return false;
     event.start = other.start;
@@ -170,7 +171,6 @@ void CKestoBaseData::displaceEvents()
     addEvents(std::move(marks));
 }
 
-/// Those over which nothing lies any more.
 void CKestoBaseData::returnDisplacedEvents()
 {
     std::vector<Event> events = std::exchange(m_displaced, {});
@@ -190,7 +190,7 @@ void CKestoBaseData::FilterEventOverLap()
     double end = 0; // of the last automatic event
     for (const Event &event : m_events) {
         if (event.IsAlgo() && !accompaniesOthers(event)) {
-            if (event.start < end)
+            if (event.start < end - rounding) // a hypopnoea may begin where an apnoea ends
                 continue;
             end = event.GetEventEnd();
         }
@@ -214,7 +214,7 @@ bool CKestoBaseData::AddandSaveEvent(const Event &event)
 
 void CKestoBaseData::restoreEvents(ScoredEvents events)
 {
-    std::tie(m_events, m_displaced, m_scored) = std::move(events);
+    std::tie(m_events, m_displaced, m_scored, m_desaturationsDetected) = std::move(events);
     m_modified = true;
 }
 
@@ -303,15 +303,6 @@ void CKestoBaseData::setDetection(const AlgoAdvParameters &parameters)
     m_desaturationsDetected = false; // those of the analysis are to be stored
 }
 
-bool CKestoBaseData::isScored() const
-{
-    const std::vector<Scoring> scorings = this->scorings();
-    return std::ranges::all_of(scorings, [&](const Scoring &scoring) {
-        return !scoring.analysis.isEmpty() &&
-               scoring.analysisOfBreaths() == scorings.front().analysisOfBreaths();
-    });
-}
-
 bool CKestoBaseData::SaveEvtsToDisk()
 {
     ScoredNights scored = m_scored;
@@ -327,6 +318,12 @@ void CKestoBaseData::ReadEvtsFromDisk()
     if (m_sourcePath.isEmpty() || !HasOxyData() || m_channels->recordings().empty())
         return;
     m_scored = ScoredNights(nightFilesPrefix(), m_channels->recordings());
+    takeStoredEvents();
+}
+
+/// Shows those of the files that have just been read.
+void CKestoBaseData::takeStoredEvents()
+{
     std::map<CMyOleDateTime, QString> listed;
     m_oxyIndex->GetDates(listed);
     for (auto &[night, file] : m_scored.files()) {
@@ -364,7 +361,8 @@ bool CKestoBaseData::fetchEvents()
         return false;
     }
     const std::vector<Scoring> before = m_scored.scorings();
-    ReadEvtsFromDisk();
+    m_scored.readAgain();
+    takeStoredEvents();
     const std::vector<Scoring> now = m_scored.scorings();
     std::erase_if(m_displaced, [&](const Event &event) { // analysed anew: they are no longer its events
         const std::size_t recording = recordingAt(event.start);

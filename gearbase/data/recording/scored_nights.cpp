@@ -17,6 +17,7 @@ namespace
 {
 
 constexpr QLatin1StringView fileMark("MANU_ALGO");
+constexpr QLatin1StringView lineEnd("\r\n"), allBreaths("AllBreaths"), someBreaths("SomeBreaths");
 constexpr auto startPattern = "%Y%m%d%H%M%S";
 constexpr int partsOfOlderHeader = 3, partsOfRecording = 3, mostDays = 31;
 
@@ -64,6 +65,18 @@ bool readEvents(Archive &archive, int count, double start, std::vector<Event> &e
     return isSound;
 }
 
+/// None while there is no such file.
+std::optional<QByteArray> bytesOf(const QString &path)
+{
+    try {
+        return readWholeFile(path);
+    } catch (const FileError &error) {
+        if (error.cause == FileError::Cause::Missing)
+            return {};
+        throw;
+    }
+}
+
 FileError unread(const QString &path)
 {
     return {path, FileError::Cause::Denied, "its events would be lost"};
@@ -75,6 +88,24 @@ CMyOleDateTime startFrom(const QString &text)
     CMyOleDateTime start;
     CDateTimeTools::StringToDateTime(text.left(dateLength), text.mid(dateLength), start);
     return start;
+}
+
+QString storedAnalysis(const Scoring &scoring)
+{
+    return scoring.analysis.isEmpty() || !scoring.hasAllBreaths
+               ? scoring.analysis
+               : scoring.analysis + lineEnd + (*scoring.hasAllBreaths ? allBreaths : someBreaths);
+}
+
+/// The lines of an analysis all have an end: what stands behind the last one is about the breaths, and
+/// vouches for none when it is damaged.
+void takeStoredAnalysis(Scoring &scoring, const QString &stored)
+{
+    const qsizetype end = stored.lastIndexOf(lineEnd);
+    const QString breaths = end < 0 ? QString() : stored.mid(end + lineEnd.size());
+    scoring.analysis = breaths.isEmpty() ? stored : stored.left(end);
+    if (!breaths.isEmpty())
+        scoring.hasAllBreaths = breaths == allBreaths;
 }
 
 /// The header names the number of events; then the analysis, the start and the number of events of each
@@ -107,7 +138,7 @@ void readParts(Archive &archive, EventFile &file, const CMyOleDateTime &night)
                 file.olderStart = start;
             Scoring &scoring = file.recordings[start];
             read(countFrom(parts[i + 2], archive), secondsBetween(file.olderStart, start), scoring.events);
-            scoring.analysis = parts[i]; // all of it is there
+            takeStoredAnalysis(scoring, parts[i]); // all of it is there
         }
         read(countFrom(parts.back(), archive), 0, file.older.events);
         const CMyOleDateTime end = file.olderStart.GetNCDate() + CMyOleDateTimeSpan(1, 12, 0, 0);
@@ -156,10 +187,37 @@ bool Scoring::hasBreathsOf(EventOrigin origin) const
     });
 }
 
-QString Scoring::analysisOfBreaths() const
+bool Scoring::wereBreathsSought() const
 {
     const AlgoAdvParameters sought = parameters();
-    return sought.getAPNDetector() == 0 && sought.getHYPDetector() == 0 ? QString(byHand) : analysis;
+    return isAnalysed() && (sought.getAPNDetector() != 0 || sought.getHYPDetector() != 0);
+}
+
+bool Scoring::isByHand() const
+{
+    return !analysis.isEmpty() && !isIncomplete() &&
+           (hasAllBreaths.value_or(false) || hasBreathsOf(EventOrigin::Manual) ||
+            (analysis == byHand && events.empty()));
+}
+
+void Scoring::setByHand(bool hasLooked)
+{
+    if (!isAnalysed())
+        analysis = hasLooked || !events.empty() ? QString(byHand) : QString();
+    hasAllBreaths.reset();
+    if (hasLooked && !isByHand() && !wereBreathsSought())
+        hasAllBreaths = true;
+}
+
+bool areScoredAlike(const std::vector<Scoring> &scorings)
+{
+    const auto analysisOfBreaths = [](const Scoring &scoring) {
+        return scoring.wereBreathsSought() ? scoring.analysis : QString(Scoring::byHand);
+    };
+    return std::ranges::all_of(scorings, [&](const Scoring &scoring) {
+        return !scoring.analysis.isEmpty() && !scoring.isIncomplete() &&
+               analysisOfBreaths(scoring) == analysisOfBreaths(scorings.front());
+    });
 }
 
 EventFile EventFile::read(const QString &path, const CMyOleDateTime &night)
@@ -192,7 +250,8 @@ QByteArray EventFile::bytes() const
     };
     QString parts;
     for (const auto &[filed, scoring] : recordings)
-        parts += ';' + scoring.analysis + ';' + filed.Format(startPattern) + append(scoring.events, filed);
+        parts +=
+            ';' + storedAnalysis(scoring) + ';' + filed.Format(startPattern) + append(scoring.events, filed);
     parts += append(older.events, olderStart.isSet() ? olderStart : start);
     for (const auto &[from, copied] : copies)
         append(copied, from);
@@ -250,53 +309,54 @@ std::vector<Event> ScoredNights::events() const
 
 void ScoredNights::setEvents(const std::vector<Event> &events, bool keepFound)
 {
-    std::set<CMyOleDateTime> emptied, marked; // nights
+    std::set<CMyOleDateTime> unmarked, marked; // nights
     auto next = events.begin();
     for (std::size_t i = 0; i < m_open.size(); ++i) {
         const CMyOleDateTime night = m_open[i].filed.GetNCDate();
         Scoring &scoring = scoringOf(m_open[i]);
         const std::vector<Event> &before = scoring.events;
-        std::vector<Event> now;
+        Scoring now{scoring.analysis, {}, scoring.hasAllBreaths};
         const bool keepsFound = keepFound && scoring.isAnalysed();
         const auto isHere = [&](const Event &event) {
             return i + 1 == m_open.size() || event.start < static_cast<float>(m_open[i + 1].start);
         };
         for (; next != events.end() && isHere(*next); ++next)
             if (next->IsDesaturation() ? !keepsFound : next->IsManualOrAlgo())
-                now.push_back(ownEvent(*next, m_open[i], before));
+                now.events.push_back(ownEvent(*next, m_open[i], before));
         if (keepsFound)
-            std::ranges::copy_if(before, std::back_inserter(now), &Event::IsDesaturation);
-        std::ranges::stable_sort(now, {}, &Event::start);
+            std::ranges::copy_if(before, std::back_inserter(now.events), &Event::IsDesaturation);
+        std::ranges::stable_sort(now.events, {}, &Event::start);
+        if (!scoring.isAnalysed() && std::ranges::none_of(now.events, &Event::IsManualOrAlgo))
+            now.events.clear(); // the desaturations belong to nobody's scoring
+        if (!scoring.isIncomplete())
+            now.setByHand(scoring.isByHand());
 
-        QString analysis = scoring.analysis;
-        if (!scoring.isAnalysed() && std::ranges::none_of(now, &Event::IsManualOrAlgo)) {
-            now.clear(); // the desaturations belong to nobody's scoring
-            if (!before.empty())
-                emptied.insert(night);
-        } else if (!scoring.isAnalysed() && !scoring.isIncomplete()) {
-            analysis = Scoring::byHand;
-        }
-        m_files[night].isChanged |= analysis != scoring.analysis || now != before;
-        scoring = {analysis, now};
-        if (scoring.hasBreathsOf(EventOrigin::Manual))
+        if (now.hasBreathsOf(EventOrigin::Manual))
             marked.insert(night);
+        else if (scoring.hasBreathsOf(EventOrigin::Manual) && !scoring.wereBreathsSought())
+            unmarked.insert(night);
+        m_files[night].isChanged |= now != scoring;
+        scoring = std::move(now);
     }
     // Who has taken back all his marks has not looked at the rest of the night either.
-    for (const CMyOleDateTime &night : emptied)
+    for (const CMyOleDateTime &night : unmarked)
         if (!marked.contains(night))
             for (Scoring &scoring : m_files[night].recordings | std::views::values)
-                if (scoring == Scoring{Scoring::byHand, {}})
-                    scoring.analysis.clear();
+                if (!scoring.isIncomplete())
+                    scoring.setByHand(false);
 }
 
 void ScoredNights::setByHand(const OpenRecording &marked)
 {
-    for (const OpenRecording &recording : m_open)
-        if (Scoring &scoring = scoringOf(recording);
-            recording.filed.GetNCDate() == marked.filed.GetNCDate() && scoring == Scoring()) {
-            scoring.analysis = Scoring::byHand;
-            m_files[recording.filed.GetNCDate()].isChanged = true;
-        }
+    const CMyOleDateTime night = marked.filed.GetNCDate();
+    for (const OpenRecording &recording : m_open) {
+        Scoring &scoring = scoringOf(recording);
+        if (!(recording.filed.GetNCDate() == night) || scoring.isIncomplete())
+            continue;
+        const Scoring before = scoring;
+        scoring.setByHand(true);
+        m_files[night].isChanged |= scoring != before;
+    }
 }
 
 void ScoredNights::setAnalysis(const AlgoAdvParameters &parameters)
@@ -314,24 +374,39 @@ void ScoredNights::setAnalysis(const AlgoAdvParameters &parameters)
             found.setHYPDecreaseAmp(before.getHYPDecreaseAmp());
             found.setHYPMinDuration(before.getHYPMinDuration());
         }
+        const bool isIncomplete = scoring.isIncomplete(), isByHand = scoring.isByHand();
         scoring.analysis = found.toLines();
+        scoring.setByHand(isByHand);
+        if (isIncomplete && (found.getAPNDetector() == 0 || found.getHYPDetector() == 0))
+            scoring.hasAllBreaths = false;
         m_files[recording.filed.GetNCDate()].isChanged = true;
     }
 }
 
 bool ScoredNights::isOutdated()
 {
+    if (m_prefix.isEmpty())
+        return false;
     bool isOutdated = false;
     for (auto &[night, file] : m_files) {
-        if (m_prefix.isEmpty())
-            break;
-        const EventFile now = EventFile::read(pathOf(night), night);
-        if (now.isUnread)
-            throw unread(pathOf(night));
-        isOutdated |= file.isUnread || (now.stored && now.stored != file.stored);
-        file.isChanged |= file.stored && !now.stored; // its events are here alone
+        const std::optional<QByteArray> now = bytesOf(pathOf(night));
+        isOutdated |= file.isUnread || (now && now != file.stored);
+        if (file.stored && !now) { // its events are here alone
+            file.stored.reset();
+            file.isChanged = true;
+        }
     }
     return isOutdated;
+}
+
+void ScoredNights::readAgain()
+{
+    ScoredNights now(m_prefix, m_open);
+    for (auto &[night, file] : now.m_files)
+        if (EventFile &before = m_files[night];
+            before.isChanged && !before.stored && !file.stored && !file.isUnread)
+            file = std::move(before);
+    *this = std::move(now);
 }
 
 /// Earlier versions look in the file of the first open night for what all of them have.

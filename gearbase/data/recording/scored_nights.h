@@ -14,24 +14,37 @@
 /// The same event by another clock. A desaturation also names the moment from which the saturation fell.
 Event moved(Event event, double seconds);
 
-/// What was scored in one recording.
+/// What was scored in one recording. Its "breaths" are apnoeas and hypopnoeas.
 struct Scoring {
     static constexpr QLatin1StringView byHand{"NONE"};
 
     QString analysis; ///< its parameters, or byHand; empty while nobody has looked, and when a part is lost
     std::vector<Event> events; ///< in seconds from the start of the recording, in order
+    /// Said only where the rest does not tell it: a person has found them all, or some are lost.
+    std::optional<bool> hasAllBreaths{};
 
+    // What was sought by an automatic analysis
     bool isAnalysed() const { return !analysis.isEmpty() && analysis != byHand; }
     /// The usual ones without an automatic analysis.
     AlgoAdvParameters parameters() const;
-    /// As `analysis`. One that has sought desaturations alone left the breaths to a person.
-    QString analysisOfBreaths() const;
-    /// Apnoeas or hypopnoeas.
-    bool hasBreathsOf(EventOrigin origin) const;
+    bool wereBreathsSought() const;
+
+    /// Whether a person has looked for all breaths, and perhaps found none.
+    bool isByHand() const;
+    void setByHand(bool hasLooked);
+
     /// Events that nobody vouches for any more, since others have been lost with a part of their file.
-    bool isIncomplete() const { return analysis.isEmpty() && !events.empty(); }
+    bool isIncomplete() const
+    {
+        return !events.empty() && (analysis.isEmpty() || !hasAllBreaths.value_or(true));
+    }
+
+    bool hasBreathsOf(EventOrigin origin) const;
     bool operator==(const Scoring &other) const = default;
 };
+
+/// Whether all was scored, and its breaths in the same way: by one automatic analysis, or by hand.
+bool areScoredAlike(const std::vector<Scoring> &scorings);
 
 /// The file with the events of one night.
 struct EventFile {
@@ -79,12 +92,15 @@ public:
     void setEvents(const std::vector<Event> &events, bool keepFound);
     /// Who marks breaths in a recording has looked at all of its night that is open.
     void setByHand(const OpenRecording &marked);
-    /// All that is open has been analysed. What was not looked for this time stays that of the time before.
+    /// All that is open has been analysed. Apnoeas and hypopnoeas that were not looked for this time stay
+    /// those of the time before. So do desaturations, but they have no index until they are looked for again.
     void setAnalysis(const AlgoAdvParameters &parameters);
 
     /// Whether somebody else has stored one of the files since it was read here. Throws FileError when one
     /// cannot be read.
     bool isOutdated();
+    /// Takes what others have stored. A file that has gone since leaves its events here.
+    void readAgain();
     /// False when a file could not be written; the user has been told.
     bool store();
 

@@ -76,6 +76,7 @@ bool CKestoAutoData::DoAutoAnalysis(const AlgoAdvParameters &parameters)
     BreathCycleOnFlow(parameters);
     THO_ABDDetector(parameters);
     std::vector<Event> marks = takeMarks(); // one of them may go: what lies under it has been found, too
+    returnDisplacedEvents();
     if (parameters.getAPNDetector() != 0) {
         FlowAPNDetector(parameters);
         FilterEventOverLap();

@@ -58,26 +58,17 @@ std::optional<int> meanOver(const ChannelSpec *channel, float start, float durat
     return count > 0 ? std::optional(static_cast<int>(sum / count)) : std::nullopt;
 }
 
-/// Whether a person has scored the apnoeas and hypopnoeas of all that is open, or one analysis that had all
-/// breaths has looked for them.
-bool isBreathingScored(const CKestoAutoData &recording)
+/// Of what was scored alike: whether a person has scored the apnoeas and hypopnoeas of all that is open, or
+/// an analysis that had all breaths has looked for them.
+bool isBreathingScored(const std::vector<Scoring> &scorings, const CKestoAutoData &recording)
 {
-    const std::vector<Scoring> scorings = recording.scorings();
-    const auto isByHand = [](const Scoring &scoring) {
-        return scoring.hasBreathsOf(EventOrigin::Manual) ||
-               (scoring.analysis == Scoring::byHand && scoring.events.empty()); // he has found none there
-    };
     const auto hasBreathsOf = [](EventOrigin origin) {
         return [=](const Scoring &scoring) { return scoring.hasBreathsOf(origin); };
     };
-    const std::optional<AlgoAdvParameters> detection = recording.detection();
-    const bool wasSought =
-        detection && (detection->getAPNDetector() != 0 || detection->getHYPDetector() != 0);
-    if (!recording.isScored())
-        return false;
-    return (std::ranges::all_of(scorings, isByHand) &&
+    return (std::ranges::all_of(scorings, &Scoring::isByHand) &&
             std::ranges::any_of(scorings, hasBreathsOf(EventOrigin::Manual))) ||
-           ((wasSought || std::ranges::all_of(scorings, hasBreathsOf(EventOrigin::Algorithm))) &&
+           ((scorings.front().wereBreathsSought() ||
+             std::ranges::all_of(scorings, hasBreathsOf(EventOrigin::Algorithm))) &&
             !recording.lostBreaths());
 }
 
@@ -103,8 +94,9 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
             std::fill(counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.minimum),
                       counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.maximum) + 1, 0);
     m_recording.SortEventOnPosition();
-    m_isScored = m_recording.isScored();
-    m_hasScoredBreathing = isBreathingScored(m_recording);
+    const std::vector<Scoring> scorings = m_recording.scorings();
+    m_isScored = areScoredAlike(scorings);
+    m_hasScoredBreathing = m_isScored && isBreathingScored(scorings, m_recording);
     CKestoOxyReportSrcCalculator::EventAnalysis();
 }
 

@@ -185,9 +185,9 @@ TEST_F(Recordings, APolygraphyIsScoredByHandOrByTheAutomaticAnalysis)
     const auto index = [&] { return figures().GetAHByPositionString(OnBack).simplified(); };
     EXPECT_FALSE(analysis->runAutomaticAnalysis({}, [](const auto &) { return false; }));
     EXPECT_FALSE(QFile::exists(data->GetAlgoFileName()));
-    EXPECT_FALSE(analysis->isScored());
+    EXPECT_FALSE(areScoredAlike(data->scorings()));
     analysis->addEvent(EventClass::Hypopnoea, EventSubClass::Central, 0, 1390, 15);
-    EXPECT_TRUE(analysis->isScored());
+    EXPECT_TRUE(areScoredAlike(data->scorings()));
     EXPECT_FALSE(analysis->wereDesaturationsSought());
     EXPECT_TRUE(analyse(4));
 
@@ -238,6 +238,24 @@ TEST_F(Recordings, ScoringThatCannotBeStoredIsToldAndNotShown)
     restart();
     open(secondNight);
     EXPECT_EQ(data->GetAllEvents().size(), before.size() - 1) << "the file has gone, not what was scored";
+}
+
+TEST_F(Recordings, AnOximetryKeepsItsThresholdWhenAnAnalysisCannotBeStored)
+{
+    open(firstNight);
+    EXPECT_TRUE(analyse(4));
+    setThresholds(12, 0);
+    {
+        const FullDisk full(10);
+        EXPECT_FALSE(analyse(4));
+    }
+    const std::shared_ptr<RecordingAnalysis> here = analysis;
+    restart();
+    open(firstNight);
+    analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, 50, 15);
+    here->addEvent(EventClass::Apnoea, EventSubClass::None, 0, 400, 15);
+    EXPECT_EQ(here->figures().GetIDOstring() + ' ' + here->figures().GetDESATIndexString(true).trimmed(),
+              "ODI (12%) 0.0 evts/h (0)");
 }
 
 TEST_F(Recordings, AFileOfEventsThatCannotBeReadIsNeverWritten)

@@ -356,12 +356,13 @@ TEST(DeviceSignals, OverlappingEvents)
          event(automatic, 100, 20), event(manual, 110, 20), event(manual, 115, 20),      // both manual ones
          event(device, 200, 20), event(automatic, 210, 20), event(manual, 220, 5, 1),    // all
          event(automatic, 230, 5),                                                       // touches only
+         event(automatic, 300.04F, 20.2F), event(automatic, 320.24F, 10),                // as rounded
          scoredEvent(EventClass::Asynchrony, manual, 5, 300)});                          // accompanies them
     recording.FilterEventOverLap();
     std::vector<float> starts;
     for (const Event &left : recording.GetAllEvents())
         starts.push_back(left.start);
-    EXPECT_EQ(starts, (std::vector<float>{5, 10, 15, 110, 115, 200, 210, 220, 230}));
+    EXPECT_EQ(starts, (std::vector<float>{5, 10, 15, 110, 115, 200, 210, 220, 230, 300.04F, 320.24F}));
 }
 
 TEST(DeviceSignals, PeriodsThatTouchDoNotIntersect)

@@ -236,7 +236,7 @@ TEST_F(ScoredNight, AnOlderFileGoesByItsDesaturationsAndNotByThePatientsLastAnal
         writeWholeFile(path + "/P1_KV_20240305.evts", older.bytes());
         const auto recording = open(true, false);
         EXPECT_EQ(recording->GetAllEvents().size(), 2U);
-        EXPECT_TRUE(recording->isScored());
+        EXPECT_TRUE(areScoredAlike(recording->scorings()));
         ASSERT_EQ(recording->detection().has_value(), origin != manual);
         EXPECT_EQ(recording->detection().value_or(AlgoAdvParameters()).getDesatValue(), 3);
     }

@@ -20,8 +20,9 @@ EventFile night()
         return scoredEvent(EventClass::Apnoea, origin, start, 15);
     };
     EventFile file;
-    file.recordings[first] = {
-        "DesatValue,5\r\n", {event(EventOrigin::Algorithm, 100.04F), event(EventOrigin::Manual, 25000.37F)}};
+    file.recordings[first] = {"DesatValue,5\r\n",
+                              {event(EventOrigin::Algorithm, 100.04F), event(EventOrigin::Manual, 25000.37F)},
+                              false};
     file.recordings[second] = {Scoring::byHand,
                                {event(EventOrigin::Manual, 0), event(EventOrigin::Manual, 2001.01F)}};
     file.older.events = {event(EventOrigin::Manual, 30000)};
@@ -91,6 +92,21 @@ TEST(EventFile, TrustsNoAnalysisBehindAWrongHeader)
         EXPECT_FALSE(read.keptAs.isEmpty());
         for (const auto &[start, scoring] : read.recordings)
             EXPECT_TRUE(scoring.analysis.isEmpty());
+    }
+}
+
+TEST(EventFile, VouchesForNoBreathsWhenTheLineAboutThemIsDamaged)
+{
+    const QByteArray whole = night().bytes();
+    const qsizetype line = whole.indexOf(QByteArray("S\0o\0m\0e", 7));
+    ASSERT_GT(line, 0);
+    for (qsizetype at = line - 4; at < line + 22; at += 2) {
+        QTemporaryFile stored;
+        ASSERT_TRUE(stored.open());
+        stored.write(QByteArray(whole).replace(at, 1, "x"));
+        ASSERT_TRUE(stored.flush());
+        const EventFile read = EventFile::read(stored.fileName(), first.GetNCDate());
+        EXPECT_TRUE(read.recordings.at(first).isIncomplete()) << at - line;
     }
 }
 

@@ -191,6 +191,89 @@ TEST(ScoredChoices, OnlyWhoTakesBackAllHisMarksHasNotLookedAtTheNight)
     EXPECT_EQ(patient.index(), "--");
 }
 
+TEST(ScoredChoices, OfTwoRecordingsThoseCountAtWhoseBreathsSomebodyHasLooked)
+{
+    using Steps = std::vector<std::function<void(ScoredPatient &)>>;
+    const auto open = [](const Choice &choice) {
+        return [=](ScoredPatient &patient) { ASSERT_TRUE(patient.open(choice)); };
+    };
+    const auto mark = [](float start, EventClass eventClass) {
+        return [=](ScoredPatient &patient) { patient.mark(start, 15, eventClass); };
+    };
+    const auto first = open({0}), second = open({1}), both = open({0, 1});
+    const auto apnoea = mark(100, EventClass::Apnoea), late = mark(3000, EventClass::Asynchrony),
+               asynchrony = mark(500, EventClass::Asynchrony);
+    const auto desaturations = [](ScoredPatient &patient) {
+        ASSERT_TRUE(patient.analyse(3, {.apnoeas = false, .hypopnoeas = false}));
+    };
+    const auto removeLast = [](ScoredPatient &patient) {
+        patient.analysis->removeEvent(patient.marks().back());
+    };
+    const char *const known = "1.5 evts/h (1)", *const unknown = "--";
+    const std::tuple<const char *, Steps, const char *> cases[] = {
+        {"desaturations last", {both, apnoea, desaturations}, known},
+        {"desaturations first", {both, desaturations, apnoea}, known},
+        {"desaturations of one alone", {both, apnoea, second, desaturations}, known},
+        {"an asynchrony", {both, apnoea, late}, known},
+        {"which was taken back", {both, apnoea, late, removeLast}, known},
+        {"and desaturations", {both, apnoea, late, desaturations}, known},
+        {"all marks taken back", {both, apnoea, desaturations, removeLast, first, apnoea}, unknown},
+        {"one looked at", {first, apnoea, both, desaturations}, unknown},
+        {"an asynchrony in the other", {second, asynchrony, first, apnoea}, unknown},
+        {"taken back beside a mark", {second, asynchrony, first, apnoea, both, removeLast}, unknown}};
+    for (const auto &[name, steps, index] : cases) {
+        SCOPED_TRACE(name);
+        ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
+        for (const auto &step : steps)
+            step(patient);
+        for (int i = 0; i < 2; ++i) {
+            ASSERT_TRUE(patient.open({0, 1}));
+            EXPECT_EQ(patient.index(), index);
+            patient.mark(3100, 15, EventClass::Asynchrony); // stores it once more
+        }
+    }
+}
+
+TEST(ScoredChoices, LostBreathsAreMissedUntilBothKindsAreSoughtAnew)
+{
+    ScoredPatient patient({polygraphy(morning, 9)});
+    ASSERT_TRUE(patient.open({0}) && patient.analyse());
+    const std::string whole = patient.index();
+    const QString file = patient.data->GetManualEventPathFileName();
+    writeWholeFile(file, readWholeFile(file).chopped(200));
+    const std::tuple<ScoredPatient::Sought, std::string, const char *> searches[] = {
+        {{false, false, true}, "--", "27.0 evts/h (9)"},
+        {{false, true, false}, "--", "--"},
+        {{true, false, true}, whole, "27.0 evts/h (9)"}};
+    for (const auto &[sought, breaths, desaturations] : searches) {
+        ASSERT_TRUE(patient.open({0}));
+        EXPECT_EQ(patient.index(), "--");
+        ASSERT_TRUE(patient.analyse(3, sought));
+        patient.mark(1180, 10, EventClass::Asynchrony);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(patient.index(), breaths);
+            EXPECT_EQ(desaturationIndexText(*patient.analysis).trimmed(), desaturations);
+            ASSERT_TRUE(patient.open({0}));
+        }
+    }
+}
+
+TEST(ScoredChoices, EventsWhoseFileHasGoneStayWhenAnotherNightIsReadAgain)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(2, 0), 5)});
+    ASSERT_TRUE(patient.open({0, 1}) && patient.analyse());
+    const auto here = std::tuple(patient.patient, patient.data, patient.analysis);
+    ASSERT_TRUE(patient.open({1}));
+    patient.mark(1100);
+    std::tie(patient.patient, patient.data, patient.analysis) = here;
+    QFile::remove(patient.data->GetManualEventPathFileName());
+    patient.mark(1100);
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(patient.index(), "15.0 evts/h (10)");
+        ASSERT_TRUE(patient.open({0, 1}));
+    }
+}
+
 TEST(ScoredChoices, ALaterNightKnowsThatAPartOfAnOlderFileIsLost)
 {
     for (const qsizetype lost : {0, 26}) {

@@ -63,17 +63,23 @@ struct ScoredPatient : TestHome, RecordedPatient {
                 });
         return analysis->choose(periods) && !analysis->load();
     }
-    bool analyse(int depth = 3)
+    struct Sought {
+        bool apnoeas = true, hypopnoeas = true, desaturations = true;
+    };
+    bool analyse(int depth = 3) { return analyse(depth, Sought()); }
+    bool analyse(int depth, const Sought &sought)
     {
         AlgoAdvParameters parameters;
+        parameters.setAPNDetector(sought.apnoeas);
+        parameters.setHYPDetector(sought.hypopnoeas);
+        parameters.setDESATDetector(sought.desaturations);
         parameters.setDesatValue(depth);
         return analysis->runAutomaticAnalysis(parameters,
                                               [&](const auto &p) { return data->DoAutoAnalysis(p); });
     }
-    void mark(float start, float duration = 15)
+    void mark(float start, float duration = 15, EventClass eventClass = EventClass::Apnoea)
     {
-        analysis->addEvent(EventClass::Apnoea, EventSubClass::None, data->GetChannelIndex("FLW"), start,
-                           duration);
+        analysis->addEvent(eventClass, EventSubClass::None, data->GetChannelIndex("FLW"), start, duration);
     }
     std::string index() const
     {

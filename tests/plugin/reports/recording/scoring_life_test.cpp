@@ -15,15 +15,24 @@ bool isBreath(const Event &event)
 
 /// What a recording must hold, worked out apart from the program. In seconds from its start.
 struct Held {
-    int depth = 0;         ///< of its automatic analysis
-    bool isByHand = false; ///< somebody has looked for events, and perhaps found none
+    int depth = 0; ///< of its automatic analysis
+    bool wereBreathsSought = false;
+    bool isByHand = false; ///< somebody has looked for breaths, and perhaps found none
     std::vector<Event> events;
     std::vector<Event> hidden; ///< under a mark, and known as long as the recording stays open
+
+    std::pair<int, bool> analysis() const { return {depth, wereBreathsSought}; }
+    bool isMarked() const
+    {
+        return std::ranges::any_of(events, [](const Event &event) {
+            return event.origin == EventOrigin::Manual && isBreath(event);
+        });
+    }
 
     static bool isUnder(const Event &event, const std::vector<Event> &others)
     {
         return event.IsAlgo() && isBreath(event) && std::ranges::any_of(others, [&](const Event &other) {
-                   return other.origin == EventOrigin::Manual && other.OverLap(event);
+                   return other.origin == EventOrigin::Manual && isBreath(other) && other.OverLap(event);
                });
     }
     /// Hides what lies under a mark, and brings back what no longer does.
@@ -113,6 +122,10 @@ private:
                 return false;
         return !choice.empty();
     }
+    bool areOfOneNight(std::size_t one, std::size_t other) const
+    {
+        return m_patient.cards[one].start.GetNCDate() == m_patient.cards[other].start.GetNCDate();
+    }
     template <typename T>
     const T &anyOf(const std::vector<T> &list)
     {
@@ -149,7 +162,7 @@ private:
         m_open = open;
         for (std::size_t i = 0; i < m_held.size(); ++i) {
             m_held[i].hidden = before[i].hidden;
-            if (m_held[i].depth != before[i].depth)
+            if (m_held[i].analysis() != before[i].analysis())
                 m_held[i].hidden.clear();
         }
         m_isOutdated = true;
@@ -159,23 +172,27 @@ private:
     {
         const double what = m_dice.between(0, 1);
         if (what < 0.3)
-            analyse(m_dice.happens(0.6) ? 3 : 5);
+            analyse(m_dice.happens(0.6) ? 3 : 5, m_dice.happens(0.6));
         else if (what < 0.7)
             mark(anyOf(m_open));
         else
             removeFrom(anyOf(m_open));
     }
 
-    void analyse(int depth)
+    void analyse(int depth, bool withBreaths = true)
     {
-        m_story += "\nanalyse " + std::to_string(depth);
-        ASSERT_TRUE(m_patient.analyse(depth));
+        m_story += "\nanalyse " + std::to_string(depth) + (withBreaths ? "" : " desaturations alone");
+        ASSERT_TRUE(m_patient.analyse(depth, {withBreaths, withBreaths, true}));
+        const auto isSought = [=](const Event &event) {
+            return event.IsAlgo() && (withBreaths || event.IsDesaturation());
+        };
         for (const std::size_t recording : m_open) {
             Held &held = m_held[recording];
             held.depth = depth;
-            held.hidden.clear();
-            std::erase_if(held.events, &Event::IsAlgo);
-            std::ranges::copy(m_found[{recording, depth}], std::back_inserter(held.events));
+            held.wereBreathsSought |= withBreaths;
+            std::erase_if(held.hidden, isSought);
+            std::erase_if(held.events, isSought);
+            std::ranges::copy_if(m_found[{recording, depth}], std::back_inserter(held.events), isSought);
             held.settle();
         }
     }
@@ -186,15 +203,17 @@ private:
         const float start = static_cast<float>(m_dice.from(0, length * 2 - 40)) / 2;
         const float duration =
             std::min(static_cast<float>(m_dice.from(10, 120)), static_cast<float>(length) - start);
-        m_story += "\nmark in " + std::to_string(recording) + " at " + std::to_string(start);
-        m_patient.mark(static_cast<float>(start + startOf(recording, m_open)), duration);
-        const Event event = scoredEvent(EventClass::Apnoea, EventOrigin::Manual, start, duration);
+        const EventClass kind = m_dice.happens(0.8) ? EventClass::Apnoea : EventClass::Asynchrony;
+        m_story += (kind == EventClass::Apnoea ? "\nmark in " : "\nasynchrony in ") +
+                   std::to_string(recording) + " at " + std::to_string(start);
+        m_patient.mark(static_cast<float>(start + startOf(recording, m_open)), duration, kind);
+        const Event event = scoredEvent(kind, EventOrigin::Manual, start, duration);
         Held &held = m_held[recording];
         if (std::ranges::find(held.events, event) == held.events.end())
             held.events.push_back(event);
         held.settle();
         for (const std::size_t other : m_open)
-            if (m_patient.cards[other].start.GetNCDate() == m_patient.cards[recording].start.GetNCDate())
+            if (isBreath(event) && areOfOneNight(other, recording))
                 m_held[other].isByHand = true;
     }
 
@@ -218,16 +237,12 @@ private:
         m_patient.analysis->removeEvent(shown);
         held.events.erase(std::ranges::find(held.events, gone));
         held.settle();
-        const auto isOfNight = [&](std::size_t other) {
-            return m_patient.cards[other].start.GetNCDate() == m_patient.cards[recording].start.GetNCDate();
-        };
         const auto isMarked = [&](std::size_t other) {
-            return isOfNight(other) &&
-                   std::ranges::count(m_held[other].events, EventOrigin::Manual, &Event::origin) > 0;
+            return areOfOneNight(other, recording) && m_held[other].isMarked();
         };
-        if (held.depth == 0 && held.events.empty() && std::ranges::none_of(m_open, isMarked))
+        if (!held.wereBreathsSought && isBreath(gone) && std::ranges::none_of(m_open, isMarked))
             for (std::size_t other = 0; other < m_held.size(); ++other)
-                if (isOfNight(other) && m_held[other].events.empty())
+                if (areOfOneNight(other, recording) && !m_held[other].isMarked())
                     m_held[other].isByHand = false;
     }
 
@@ -243,7 +258,8 @@ private:
                 .toStdString();
         };
         int breaths = 0, desaturations = 0, minutes = 0;
-        bool isAlike = true, isByHand = true;
+        const Held &first = m_held[choice.front()];
+        bool isAlike = true, areBreathsAlike = true, isByHand = true;
         for (const std::size_t recording : choice) {
             const Held &held = m_held[recording];
             for (const Event &event : held.events) {
@@ -252,7 +268,9 @@ private:
                 desaturations += event.IsDesaturation();
             }
             minutes += m_patient.cards[recording].blocks / 6;
-            isAlike = isAlike && held.depth == m_held[choice.front()].depth;
+            isAlike = isAlike && held.analysis() == first.analysis();
+            areBreathsAlike = areBreathsAlike && held.wereBreathsSought == first.wereBreathsSought &&
+                              (!first.wereBreathsSought || held.depth == first.depth);
             isByHand = isByHand && held.isByHand;
         }
         for (const Event &event : m_patient.data->GetAllEvents())
@@ -266,10 +284,10 @@ private:
             return isKnown ? QStringLiteral("%1 evts/h (%2)").arg(perHour, 0, 'f', 1).arg(count)
                            : QStringLiteral("--");
         };
-        const bool isAnalysed = isAlike && m_held[choice.front()].depth != 0;
-        EXPECT_EQ(m_patient.index(),
-                  index(breaths, isAnalysed || (isAlike && isByHand && breaths > 0)).toStdString());
-        EXPECT_EQ(desaturationIndexText(*m_patient.analysis).trimmed(), index(desaturations, isAnalysed));
+        const bool isKnown = areBreathsAlike && (first.wereBreathsSought || (isByHand && breaths > 0));
+        EXPECT_EQ(m_patient.index(), index(breaths, isKnown).toStdString());
+        EXPECT_EQ(desaturationIndexText(*m_patient.analysis).trimmed(),
+                  index(desaturations, isAlike && first.depth != 0));
     }
 
     ScoredPatient m_patient;

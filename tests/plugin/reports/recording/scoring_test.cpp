@@ -148,6 +148,34 @@ TEST(Scoring, WhatLayUnderMarksComesBackInWhateverOrderTheyGo)
     }
 }
 
+TEST(Scoring, TwoAnalysesUnderAMarkLeaveWhatTheyLeaveWithoutIt)
+{
+    RecorderCard card = polygraphy();
+    card.source = [before = card.source](const QString &code) -> RecorderCard::Signal {
+        return [=, signal = before(code)](double second) { // shallow breaths before and after an apnoea
+            const int sample = signal(second);
+            return code == "FLW" && Part{180, 250}.contains(second) ? 100 + (sample - 100) / 3 : sample;
+        };
+    };
+    std::string reports[2];
+    for (const bool isMarked : {false, true}) {
+        ScoredNight night(DeviceType::Auto2700, card);
+        if (isMarked)
+            night.analysis->addEvent(EventClass::Apnoea, EventSubClass::None, 0, 190, 250);
+        for (const bool isForApnoeas : {false, true}) {
+            AlgoAdvParameters parameters;
+            parameters.setAPNDetector(isForApnoeas);
+            parameters.setHYPDetector(!isForApnoeas);
+            parameters.setAPNMinDuration(isForApnoeas ? 10 : 30); // the shorter ones are hypopnoeas
+            EXPECT_TRUE(night.analyse(parameters));
+        }
+        if (isMarked)
+            night.removeMark();
+        reports[isMarked] = night.report();
+    }
+    EXPECT_EQ(reports[1], reports[0]);
+}
+
 TEST(Scoring, OneNightLeavesTheFiguresOfAnotherAsTheyWere)
 {
     const auto analysedWith = [](int desaturations, int depth, int linkedFor) {
