@@ -278,7 +278,7 @@ public:
     std::vector<Scoring> scorings() const;
     /// For taking back a change that could not be stored.
     using ScoredEvents = std::tuple<std::vector<Event>, std::vector<Event>, ScoredNights, bool>;
-    ScoredEvents scoredEvents() const { return {m_events, m_displaced, m_scored, m_desaturationsDetected}; }
+    ScoredEvents scoredEvents() const;
     void restoreEvents(ScoredEvents events);
     /// False when it could not be stored.
     bool AddandSaveEvent(const Event &event);

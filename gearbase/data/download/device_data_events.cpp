@@ -212,6 +212,11 @@ bool CKestoBaseData::AddandSaveEvent(const Event &event)
     return SaveEvtsToDisk();
 }
 
+CKestoBaseData::ScoredEvents CKestoBaseData::scoredEvents() const
+{
+    return {m_events, m_displaced, m_scored, m_desaturationsDetected};
+}
+
 void CKestoBaseData::restoreEvents(ScoredEvents events)
 {
     std::tie(m_events, m_displaced, m_scored, m_desaturationsDetected) = std::move(events);
