@@ -396,26 +396,69 @@ struct Reading {
     }
 };
 
-} // namespace
-
-TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
+CMyOleDateTime march(int day, int year = 2024)
 {
-    using enum FilingResult;
-    const auto march = [](int day, int year = 2024) { return CMyOleDateTime(year, 3, day, 12, 0, 0); };
-    const auto lastNight = [](Moment start) {
-        return [start](DeviceDescription &device) { device.sessions.back().start = start; };
-    };
-    const auto noDate = lastNight({2024, 13, 1, 22, 0, 0}), firstDate = lastNight({2001, 1, 1, 0, 0, 0}),
-               overAnOlder = lastNight({2024, 3, 2, 22, 30, 0}), ahead = lastNight({2028, 3, 4, 22, 0, 0});
-    const auto damaged = [](DeviceDescription &device) { device.sessions.back().damaged = true; };
-    const auto counted = [](DeviceDescription &device) { device.countedSessions = 3; };
-    const struct {
+    return {year, 3, day, 12, 0, 0};
+}
+
+const auto lastNight = [](Moment start) {
+    return [start](DeviceDescription &device) { device.sessions.back().start = start; };
+};
+const auto noDate = lastNight({2024, 13, 1, 22, 0, 0}), firstDate = lastNight({2001, 1, 1, 0, 0, 0}),
+           ahead = lastNight({2028, 3, 4, 22, 0, 0});
+
+/// What is known of a device that was read and filed for P1 and P2, in whatever order.
+class PresentDevice : public DownloadFiling
+{
+protected:
+    struct Case {
         const char *name;
         std::vector<Reading> readings;
         const char *device;
         int pressure;
         const char *holder = "P1"; ///< who has that device, with that pressure
-    } cases[] = {
+    };
+    void expect(const std::vector<Case> &cases)
+    {
+        for (const DeviceType type :
+             {DeviceType::Auto2700, DeviceType::Auto2730, DeviceType::Bilevel2710, DeviceType::Bilevel2720})
+            for (const auto &test : cases) {
+                SCOPED_TRACE(testing::Message() << test.name << ' ' << static_cast<int>(type));
+                startAgain();
+                for (const Reading &reading : test.readings) {
+                    answers.acceptsHolder = holderOf(reading.device) == reading.patient;
+                    answers.choices = {{FilingQuestions::Choice::ExistingPatient, reading.patient}};
+                    std::optional<LockedElsewhere> other;
+                    if (reading.patientIsBusy)
+                        other.emplace(root + "/P1_KV");
+                    const auto download = reading.of(type);
+                    Clock::set(download->GetDownloadDateTime());
+                    EXPECT_EQ(file(download), reading.result) << reading.nights;
+                    if (reading.fileIsCut)
+                        makeFile(document.dataFilePath(), readWholeFile(document.dataFilePath()).left(200));
+                }
+                Clock::reset();
+                for (const char *puid : {"P1", "P2"})
+                    EXPECT_EQ(deviceOf(puid) == test.device, QString(puid) == test.holder) << puid;
+                EXPECT_EQ(holderOf(test.device), test.holder);
+                document.LoadPatient(test.holder);
+                CKestoAutoSettings present;
+                EXPECT_TRUE(document.GetLastDownloadSettings(present));
+                EXPECT_EQ(present.IsBilevel() ? present.GetPairoConsPressure() : present.GetConsPressure(),
+                          10 * test.pressure);
+            }
+    }
+};
+
+} // namespace
+
+TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
+{
+    using enum FilingResult;
+    const auto overAnOlder = lastNight({2024, 3, 2, 22, 30, 0});
+    const auto damaged = [](DeviceDescription &device) { device.sessions.back().damaged = true; };
+    const auto counted = [](DeviceDescription &device) { device.countedSessions = 3; };
+    expect({
         {"nothing has changed", {{3}, {3, 6, false, march(5), AlreadyFiled}}, "A", 6},
         {"nothing has changed, the last night has no date",
          {{.nights = 4, .change = noDate},
@@ -494,6 +537,13 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
          "A",
          9},
         {"serviced, so that it counts from 0 again", {{5}, {0, 9, false, march(7)}}, "A", 9},
+    });
+}
+
+TEST_F(PresentDevice, BelongsToWhomHasItNow)
+{
+    using enum FilingResult;
+    expect({
         {"a former device's card",
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
          "B",
@@ -593,34 +643,7 @@ TEST_F(DownloadFiling, KnowsThePresentDeviceAndSettingsInWhateverOrderItIsRead)
           {.nights = 1, .pressure = 8, .card = true, .date = march(9), .meter = 2880, .change = firstDate}},
          "A",
          8},
-    };
-    for (const DeviceType type :
-         {DeviceType::Auto2700, DeviceType::Auto2730, DeviceType::Bilevel2710, DeviceType::Bilevel2720})
-        for (const auto &test : cases) {
-            SCOPED_TRACE(testing::Message() << test.name << ' ' << static_cast<int>(type));
-            startAgain();
-            for (const Reading &reading : test.readings) {
-                answers.acceptsHolder = holderOf(reading.device) == reading.patient;
-                answers.choices = {{FilingQuestions::Choice::ExistingPatient, reading.patient}};
-                std::optional<LockedElsewhere> other;
-                if (reading.patientIsBusy)
-                    other.emplace(root + "/P1_KV");
-                const auto download = reading.of(type);
-                Clock::set(download->GetDownloadDateTime());
-                EXPECT_EQ(file(download), reading.result) << reading.nights;
-                if (reading.fileIsCut)
-                    makeFile(document.dataFilePath(), readWholeFile(document.dataFilePath()).left(200));
-            }
-            Clock::reset();
-            for (const char *puid : {"P1", "P2"})
-                EXPECT_EQ(deviceOf(puid) == test.device, QString(puid) == test.holder) << puid;
-            EXPECT_EQ(holderOf(test.device), test.holder);
-            document.LoadPatient(test.holder);
-            CKestoAutoSettings present;
-            EXPECT_TRUE(document.GetLastDownloadSettings(present));
-            EXPECT_EQ(present.IsBilevel() ? present.GetPairoConsPressure() : present.GetConsPressure(),
-                      10 * test.pressure);
-        }
+    });
 }
 
 TEST_F(DownloadFiling, LeavesADeviceWithItsHolderWhenHisReadingsAreUnknown)
