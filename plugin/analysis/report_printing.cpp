@@ -97,8 +97,7 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
             .trimmed();
     if (chosenByHand) {
         const bool isBesideModels = exists(Txt::AnalysisComplianceReport, modelAndDates);
-        modelAndDates =
-            withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates, isBesideModels ? 2 : 1);
+        modelAndDates = withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates, isBesideModels ? 2 : 1);
     }
     const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
 
@@ -160,11 +159,12 @@ void ReportPrinter::printItem(CPDFDocument &document, double &y, const PrintItem
     CKestoReportChildWnd *page = report ? m_pages(*report) : nullptr;
     if (!page)
         return;
-    if (report == ANALYSIS_REPORT::Waveforms && item.periodKind == PrintItem::lastPeriod)
+    if (item.periodKind == PrintItem::lastPeriod)
         m_analysis.select(firstNightOf(item), item.last, By::Page);
     page->UpdateSelection(Days(m_analysis.selectedDays()));
     // A page turned for nothing would stay in the document.
-    if (item.type == Waveforms && !dynamic_cast<LinkedWaveformsPage &>(*page).hasCurvesFor(item))
+    if ((item.type == Waveforms || item.type == Flow) &&
+        !dynamic_cast<LinkedWaveformsPage &>(*page).hasCurvesFor(item))
         return;
     turnToFormatOf(item, document, y);
     page->ExportPDF(document, y, item);

@@ -177,16 +177,22 @@ const CKestoOxyReportSrcCalculator &RecordingAnalysis::figures()
     return *m_data->reportCalculator();
 }
 
+/// In the oximetries of auto-CPAP devices. In all others only an automatic analysis looks for them.
+bool RecordingAnalysis::findsDesaturationsByThreshold() const
+{
+    return m_data->NoCORDIXData() && !isBilevel(m_data->GetDeviceType());
+}
+
 /// The report must name the depth at which the desaturations were really found.
 AnalyzeParameters RecordingAnalysis::thresholdsOfFigures() const
 {
     OxyAnalyzeParameters oximetry = m_thresholds.GetOxyAnalyzeParameters();
-    if (!m_data->NoCORDIXData()) {
-        const AlgoAdvParameters detection = m_data->detection().value_or(AlgoAdvParameters());
-        oximetry.desaturationOn = detection.getDESATDetector() != 0;
+    if (!findsDesaturationsByThreshold()) {
+        const std::optional<AlgoAdvParameters> analysis = m_data->detection();
+        const AlgoAdvParameters detection = analysis.value_or(AlgoAdvParameters());
+        // A polygraphy names the depth even before.
+        oximetry.desaturationOn = detection.getDESATDetector() != 0 && (analysis || !m_data->NoCORDIXData());
         oximetry.desaturation = static_cast<std::uint32_t>(std::max(detection.getDesatValue(), 0));
-    } else if (isBilevel(m_data->GetDeviceType())) {
-        oximetry.desaturationOn = 0;
     }
     AnalyzeParameters thresholds = m_thresholds;
     thresholds.SetOxyAnalyzeParameters(oximetry);
@@ -196,7 +202,7 @@ AnalyzeParameters RecordingAnalysis::thresholdsOfFigures() const
 bool RecordingAnalysis::wereDesaturationsSought() const
 {
     const std::optional<AlgoAdvParameters> detection = m_data->detection();
-    return m_data->NoCORDIXData() || (detection && detection->getDESATDetector() != 0);
+    return findsDesaturationsByThreshold() || (detection && detection->getDESATDetector() != 0);
 }
 
 void RecordingAnalysis::applyThresholds()
@@ -206,7 +212,7 @@ void RecordingAnalysis::applyThresholds()
         return;
     takeZones();
     findZones();
-    if (m_data->NoCORDIXData() && !isBilevel(m_data->GetDeviceType())) {
+    if (findsDesaturationsByThreshold()) {
         m_data->DESatDetector(true, static_cast<int>(m_thresholds.GetOxyAnalyzeParameters().GetDesat()));
         m_data->linkDesaturations();
     }

@@ -50,6 +50,7 @@ public:
     /// Those that the figures stand on.
     const AnalyzeParameters &thresholds() const { return m_thresholds; }
     /// False for a polygraphy in which not one automatic analysis has looked for all of them.
+    /// A bilevel device's oximetry is like a polygraphy here.
     bool wereDesaturationsSought() const;
 
     /// The patient's have changed, or the automatic analysis has run.
@@ -79,6 +80,7 @@ private:
     void findZones();
     void storeZones(const std::vector<Event> &before);
     bool changeEvents(const std::function<bool()> &change);
+    bool findsDesaturationsByThreshold() const;
     AnalyzeParameters thresholdsOfFigures() const;
 
     std::shared_ptr<CKestoBaseData> m_data;

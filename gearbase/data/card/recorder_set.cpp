@@ -270,9 +270,12 @@ bool COxySet::convertChannels(const QString &archiveFolder, const std::stop_toke
     return true;
 }
 
-/// All channels get the time from the first block of any of them to the last. False when the disk is full.
+/// All channels get the time from the first block of any of them to the last; a file that was cut off is
+/// recorded. False when the disk is full.
 bool COxySet::alignChannels(const std::vector<COxyChannel::BlockRange> &ranges)
 {
+    // A recorder that is switched off may not have written its last sector: 39 blocks of the slowest channel.
+    constexpr int noMatter = 60;
     COxyChannel::BlockRange whole;
     for (const COxyChannel::BlockRange &range : ranges)
         whole = {std::min(whole.first, range.first), std::max(whole.last, range.last)};
@@ -282,7 +285,10 @@ bool COxySet::alignChannels(const std::vector<COxyChannel::BlockRange> &ranges)
         COxyChannel &channel = m_channels[i];
         COxyChannel::BlockRange range = ranges[i];
         if (range.first > range.last) // a file without blocks
-            range = {whole.last + 1, whole.last};
+            range = {whole.first, whole.first - 1, range.endsWithinBlock};
+        if (range.endsWithinBlock && whole.last - range.last > noMatter)
+            m_errors.push_back(
+                incorrectFile(Txt::FileIsTruncated, "COxySet::CopySet", channelFile(channel.GetName())));
         try {
             if (channel.FillWithDefaultblocks(range.first - whole.first, whole.last - range.last))
                 continue;

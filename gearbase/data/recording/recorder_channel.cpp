@@ -362,6 +362,7 @@ CHANNEL_RES COxyChannel::CopyV2(const QString &source, const QString &destinatio
     QByteArray archived = bytes.first(CHANFILEHDSIZE);
     archived.reserve(bytes.size());
     BlockRange found;
+    found.endsWithinBlock = (size - CHANFILEHDSIZE) % sourceBlockSize != 0;
     for (qsizetype at = CHANFILEHDSIZE; at + sourceBlockSize <= bytes.size(); at += sourceBlockSize) {
         const QByteArrayView block = QByteArrayView(bytes).sliced(at, sourceBlockSize);
         const int number = static_cast<std::uint8_t>(block[dataBytes + 1]) << 8 |

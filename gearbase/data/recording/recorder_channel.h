@@ -67,6 +67,7 @@ public:
     struct BlockRange {
         int first = 65536;
         int last = 0;
+        bool endsWithinBlock = false;
     };
 
     /// From section Chan<n> of the set's INI file; corrects the unit and type of "HRT" there.

@@ -5,7 +5,6 @@
 #include "common/pdf_report/reports/report_models.h"
 #include "gearbase/analysis/waveforms/condensed_view.h"
 #include "gearbase/analysis/waveforms/larger_view.h"
-#include "plugin/reports/waveforms/flow_series.h"
 
 #include <QWheelEvent>
 
@@ -55,8 +54,24 @@ CKestoAutoFlowHRReport::CKestoAutoFlowHRReport(PeriodAnalysis &analysis, QWidget
     addScales(larger());
 }
 
+FlowRecordings CKestoAutoFlowHRReport::recordingsToPrint() const
+{
+    FlowRecordings recordings = flowRecordingsInRange(analysis().data());
+    std::erase_if(recordings, [this](const CKestoFlowSessionInterpreter &recording) {
+        return std::ranges::count(m_daysToPrint, recording.GetDateTime().GetNCDate()) == 0;
+    });
+    return recordings;
+}
+
+WaveSeries CKestoAutoFlowHRReport::seriesOf(const FlowRecordings &recordings) const
+{
+    const auto build = analysis().isBilevel() ? BuildBilevelFlow : BuildAutoCPAPFlow;
+    return build(analysis().data(), recordings);
+}
+
 void CKestoAutoFlowHRReport::UpdateSelection(const Days &days)
 {
+    m_daysToPrint = days;
     if (!takeSelectionUpdate() && days.empty())
         return;
     CKestoAutoData &data = analysis().data();
@@ -70,8 +85,7 @@ void CKestoAutoFlowHRReport::UpdateSelection(const Days &days)
         shown.emplace_back(recording.GetDateTime(), recording.GetValueCount());
     if (shown == m_shown)
         return;
-    showSeries(analysis().isBilevel() ? BuildBilevelFlow(data, recordings)
-                                      : BuildAutoCPAPFlow(data, recordings));
+    showSeries(seriesOf(recordings));
     m_shown = std::move(shown);
 }
 
@@ -81,9 +95,19 @@ void CKestoAutoFlowHRReport::ExportPDF(CPDFDocument &document, double &y, const 
         larger().ExportPDFWithMemoSelection(document, y);
         return;
     }
-    const SampleRange printed = flowSamplesToPrint(series().times.size(), item.first, item.last);
-    larger().SetPDFPointsToDisplay(printed.first, printed.count());
-    larger().ExportPDF(document, y, document.options().FL_SCALE * flowSamplesAMinute);
+    const FlowRecordings recordings = recordingsToPrint();
+    // Many nights take long, and much memory: when all are printed, those on show serve.
+    CWaveFormGraph graph = recordings.size() == m_shown.size() ? larger().getWaveFormGraph()
+                                                               : largerGraphOf(seriesOf(recordings));
+    const SampleRange printed = flowSamplesToPrint(graph.GetTotalValueCount(), item.first, item.last);
+    graph.SetPDFPointsToDisplay(printed.first, printed.count());
+    graph.ExportPDF(document, y, document.options().FL_SCALE * flowSamplesAMinute);
+}
+
+bool CKestoAutoFlowHRReport::hasCurvesFor(const PrintItem &item) const
+{
+    return item.periodKind == PrintItem::memorisedSelection ? LinkedWaveformsPage::hasCurvesFor(item)
+                                                            : !recordingsToPrint().empty();
 }
 
 void CKestoAutoFlowHRReport::Display()

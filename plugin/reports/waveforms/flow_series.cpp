@@ -142,6 +142,7 @@ WaveSeries BuildBilevelFlow(const CKestoAutoData &data, const FlowRecordings &re
 SampleRange flowSamplesToPrint(int total, const CMyOleDateTime &first, const CMyOleDateTime &last)
 {
     const double hours = std::floor((last.value() - first.value() + halfSecond) * 24);
-    const double samples = hours * 60 * flowSamplesAMinute;
-    return {samples > 0 && samples < total ? total - static_cast<int>(samples) : 0, total};
+    if (hours < 1 || hours >= 24)
+        return {0, total};
+    return {std::max(total - static_cast<int>(hours) * 60 * flowSamplesAMinute, 0), total};
 }

@@ -22,5 +22,6 @@ WaveSeries BuildAutoCPAPFlow(const CKestoAutoData &data, const FlowRecordings &r
 /// They begin with its last sample. The seconds that the last minute lacks are cut off, and one more.
 WaveSeries BuildBilevelFlow(const CKestoAutoData &data, const FlowRecordings &recordings);
 
-/// The last of `total` samples, for as many whole hours as the period has; all when it has none.
+/// The last of `total` samples, for as many whole hours as the period has; all when it has none, or is one of
+/// days: their nights have been chosen before.
 SampleRange flowSamplesToPrint(int total, const CMyOleDateTime &first, const CMyOleDateTime &last);

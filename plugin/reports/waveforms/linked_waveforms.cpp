@@ -23,12 +23,14 @@ void addChannels(CBarTitledWaveForm &view, const WaveformChannels &channels)
     }
 }
 
-void fill(CBarTitledWaveForm &view, const WaveformChannels &channels, const WaveSeries &series)
+/// A view or a graph.
+template <typename Target>
+void fill(Target &target, const WaveformChannels &channels, const WaveSeries &series)
 {
     std::vector<SharedSamples> samples;
     for (const WaveformChannel &channel : channels)
         samples.push_back(series.samples.at(channel.signal));
-    if (view.FillData(series.times, std::move(samples)))
+    if (target.FillData(series.times, std::move(samples)))
         throw std::invalid_argument("the signals of a series differ in length");
 }
 
@@ -65,6 +67,13 @@ void LinkedWaveformsPage::showSeries(WaveSeries series)
     fill(*m_larger, m_channels.larger, m_series);
     fill(*m_condensed, m_channels.condensed, m_series);
     m_larger->OnComboPageSizeChange();
+}
+
+CWaveFormGraph LinkedWaveformsPage::largerGraphOf(const WaveSeries &series) const
+{
+    CWaveFormGraph graph = m_larger->getWaveFormGraph();
+    fill(graph, m_channels.larger, series);
+    return graph;
 }
 
 CMyOleDateTime LinkedWaveformsPage::minuteUnderCursor() const

@@ -4,6 +4,7 @@
 #include "plugin/reports/waveforms/waveform_channels.h"
 
 class CTabloidBarTitledWaveForm;
+class CWaveFormGraph;
 class CZoomedBarTitledWaveForm;
 
 /// What the pages of the waveforms and of the flow share: the condensed view above the larger one, their
@@ -23,7 +24,7 @@ public:
     void memoriseView() override;
     void openMemorisedViews() override;
     /// Whether the item would put curves on paper.
-    bool hasCurvesFor(const PrintItem &item) const;
+    virtual bool hasCurvesFor(const PrintItem &item) const;
     QSize minimumSizeHint() const override;
 
 protected:
@@ -41,6 +42,8 @@ protected:
     bool hasSamples() const { return m_series.times.size() > 0; }
     /// In both views; the larger one shows its middle at the chosen scale.
     void showSeries(WaveSeries series);
+    /// The larger view's channels with other samples, for paper.
+    CWaveFormGraph largerGraphOf(const WaveSeries &series) const;
 
     /// Gives the keys to the larger view; while that is hidden, to the condensed one.
     void focusCurves();

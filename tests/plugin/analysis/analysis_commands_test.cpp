@@ -24,6 +24,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPointer>
+#include <QRegularExpression>
 #include <QTreeWidget>
 
 namespace
@@ -443,7 +444,7 @@ TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
     CPDFOptions options;
     options.WF_ORIENT = true;
     ASSERT_TRUE(options.save());
-    open(withFlow({3}));
+    open(withFlow({2}));
     click({june(1), june(2), june(3)});
     const Printed printed =
         view.printer().MakePDF({{Item::Flow, june(1), june(3), PrintItem::allData},
@@ -460,6 +461,37 @@ TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
     const FullDisk disk(1000);
     EXPECT_EQ(print({Item::Flow}).path, QString());
     EXPECT_EQ(selected().size(), 3u);
+}
+
+TEST_F(Analysis, TheFlowIsPrintedForTheChosenNightsAlone)
+{
+    open(withFlow({1, 2, 3}));
+    const struct {
+        Days chosen;
+        PrintItem item;
+        const char *printed; ///< where each page begins and ends
+    } cases[] = {
+        {{june(2)}, {Item::Flow, june(2), june(2), PrintItem::allData}, "02 02"},
+        {{june(2), june(4)}, {Item::Flow, june(2), june(4), PrintItem::allData}, "02 04|04 04"},
+        {{june(2), june(3)}, {Item::Flow, june(2, 22), june(3), PrintItem::lastPeriod}, "03 03"},
+        {{june(1), june(2), june(3), june(4)},
+         {Item::Flow, june(3), june(4), PrintItem::lastPeriod},
+         "03 04|04 04"},
+        {{june(1)}, {Item::Flow, june(1), june(1), PrintItem::allData}, ""},
+    };
+    for (const auto &[chosen, item, expected] : cases) {
+        click(chosen);
+        const Printed printed = view.printer().MakePDF({item});
+        QStringList pages;
+        if (!printed.path.isEmpty())
+            for (const QString &page : PdfReader(printed.path).pages()) {
+                static const QRegularExpression dates(R"(\((\d\d)/06/2022[^>]*->\s*(\d\d)/06/2022)");
+                const QRegularExpressionMatch match = dates.match(page);
+                pages << match.captured(1) + ' ' + match.captured(2);
+            }
+        EXPECT_EQ(pages.join('|').toStdString(), expected);
+        EXPECT_EQ(printed.failures.contains(text(Txt::NoDataAvailable)), pages.isEmpty());
+    }
 }
 
 TEST_F(Analysis, TheWaveformsOfTheLastHoursAreThoseOfTheLastNight)

@@ -389,19 +389,34 @@ TEST_F(Recordings, TimeWithoutAnSpO2DoesNotDiluteTheDesaturations)
     EXPECT_EQ(figures().GetAHIString(), "3.0 evts/h");
 }
 
-TEST_F(BilevelRecordings, TakeTheirRampsFromTheSessionsAndKnowNoDesaturations)
+TEST_F(BilevelRecordings, TakeTheirRampsFromTheSessions)
 {
     auto session = std::make_unique<PlainSession>(CMyOleDateTime(2024, 3, 5, 22, 25, 0), 60);
     session->SetRampDuration({0, 0, 10, 0});
     data->AddSession(std::move(session));
     open(firstNight);
-    EXPECT_EQ(desaturations(), "ODI --");
     EXPECT_EQ(figures().GetAHIString(), "3.0 evts/h");
     patient->GetAP().setExcludeEvtInRamp(1);
     analysis->applyThresholds();
     EXPECT_EQ(figures().GetAHIString(), "0.0 evts/h");
     ASSERT_EQ(data->ramps().size(), 1U);
     EXPECT_EQ(data->ramps()[0].duration, 300);
+}
+
+TEST_F(BilevelRecordings, KnowTheDesaturationsOfAnOximetryOnceAnAnalysisHasLooked)
+{
+    const auto shown = [this] {
+        EXPECT_EQ(analysis->wereDesaturationsSought(), figures().hasDesaturationIndex());
+        return desaturations();
+    };
+    open(firstNight);
+    EXPECT_EQ(shown(), "ODI --");
+    EXPECT_TRUE(analyse(4));
+    EXPECT_EQ(shown(), "ODI (4%) 6.0 evts/h (2)");
+    setThresholds(12, 0);
+    restart();
+    open(firstNight);
+    EXPECT_EQ(shown(), "ODI (4%) 6.0 evts/h (2)");
 }
 
 TEST_F(BilevelRecordings, KeepZonesAndEventsByHand)

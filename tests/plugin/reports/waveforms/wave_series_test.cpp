@@ -217,13 +217,9 @@ TEST_F(FlowSeries, HoldTheNightsOfTheFilter)
 TEST(FlowToPrint, IsTheLastWholeHoursOfThePeriod)
 {
     constexpr int hour = 36000, total = 30 * hour;
-    const std::pair<CMyOleDateTime, int> cases[] = {{june(1, 7, 59), 7},
-                                                    {june(1, 8), 8},
-                                                    {june(2), 24},
-                                                    {june(4), 30},
-                                                    {june(1), 30},
-                                                    {june(1, 0, 59), 30},
-                                                    {{2052, 6, 1, 0, 0, 0}, 30}};
+    const std::pair<CMyOleDateTime, int> cases[] = {
+        {june(1, 7, 59), 7}, {june(1, 8), 8},      {june(1, 23), 23},          {june(2), 30},
+        {june(1), 30},       {june(1, 0, 59), 30}, {{2052, 6, 1, 0, 0, 0}, 30}};
     for (const auto &[last, hours] : cases)
         EXPECT_EQ(flowSamplesToPrint(total, june(1), last), (SampleRange{total - hours * hour, total}))
             << hours;
