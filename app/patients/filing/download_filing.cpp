@@ -293,6 +293,8 @@ Filing::Result Filing::enterNewPatient()
             m_questions.tell(*refusal, {}, "error");
         }
         patient.isRefused = true;
+        if (patient.lastName == patient.puid) // which stood in for it
+            patient.lastName.clear();
         if (patient.puid == proposal) {
             m_registry.Load();
             proposal = m_registry.GetNewPUID(proposal).value_or(proposal);

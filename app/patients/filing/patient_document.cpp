@@ -27,7 +27,33 @@ bool areStoredAlike(std::vector<CSLDataObservance> &some, std::vector<CSLDataObs
     return stored(some) == stored(others);
 }
 
+struct ReadDownload {
+    std::shared_ptr<CKestoBaseData> data;
+    Txt problem{}; ///< none either where the data are those of a device that this program does not serve
+};
+
+/// Only a file that was read to its end is damaged: a server can refuse one, or its beginning, for a moment.
+ReadDownload readDownload(const QString &path)
+{
+    const auto header = ReadDataFileHeader(path, true);
+    auto data =
+        header ? CKVOMainDoc::CreateDeviceData(header->deviceType) : std::make_shared<CKestoAutoData>();
+    if (!data)
+        return {};
+    const DataFileState state = readDataFile(*data, path);
+    if (state == DataFileState::Damaged)
+        return {nullptr, Txt::FileIsIncorrect};
+    if (state == DataFileState::Denied || !header)
+        return {nullptr, Txt::AccessToFileIsDenied};
+    return {std::move(data)};
+}
+
 } // namespace
+
+bool canRestoreDownload(const QString &damaged, const QString &copy)
+{
+    return readDownload(damaged).problem == Txt::FileIsIncorrect && readDownload(copy).data;
+}
 
 CKVOMainDoc::CKVOMainDoc(std::function<QString()> patientRoot) : m_patientRoot(std::move(patientRoot)) {}
 
@@ -83,18 +109,7 @@ const CKVOMainDoc::ReadFile &CKVOMainDoc::readFile(const QString &fileName)
         known->second.data) // a server may give out next time what it did not
         return known->second;
 
-    const auto header = ReadDataFileHeader(file.filePath(), true);
-    auto data = header ? CreateDeviceData(header->deviceType) : nullptr;
-    const bool isForeign = header && !data;
-    const DataFileState state = data                ? readDataFile(*data, file.filePath())
-                                : file.isReadable() ? DataFileState::Damaged
-                                                    : DataFileState::Denied;
-    if (state != DataFileState::Readable && state != DataFileState::WithoutSessions)
-        data.reset();
-    const Txt problem = isForeign                         ? Txt{}
-                        : state == DataFileState::Damaged ? Txt::FileIsIncorrect
-                        : state == DataFileState::Denied  ? Txt::AccessToFileIsDenied
-                                                          : Txt{};
+    auto [data, problem] = readDownload(file.filePath());
     return m_files[fileName] = {size, changed, std::move(data), problem};
 }
 

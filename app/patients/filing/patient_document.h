@@ -34,6 +34,9 @@ enum class ReadingResult {
     NotSaved          ///< they are read, but his record does not list them
 };
 
+/// Whether a data file is damaged, and its copy is not.
+bool canRestoreDownload(const QString &damaged, const QString &copy);
+
 /// What the program's windows have in hand: the current patient with his downloads, the data set that is
 /// being looked at, and the settings and memory card prepared for him. Shared objects stay valid for whoever
 /// still shows them after they have been replaced here. Used on the user-interface thread.

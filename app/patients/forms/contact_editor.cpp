@@ -105,7 +105,8 @@ auto of(QString CSLDataInsuranceInfo::*text)
 
 CPatientContactInfoEdit::CPatientContactInfoEdit(PatientContact contact, const QString &photo,
                                                  bool metricUnits, QWidget *parent)
-    : QScrollArea(parent), m_contact(std::move(contact)), m_metricUnits(metricUnits), m_photo(new PhotoButton)
+    : QScrollArea(parent), m_contact(std::move(contact)), m_givenPhysicians(m_contact.physicians),
+      m_metricUnits(metricUnits), m_photo(new PhotoButton)
 {
     auto *form = new QWidget;
     auto *layout = new QGridLayout(form);
@@ -483,7 +484,7 @@ PatientContact CPatientContactInfoEdit::appliedTo(PatientContact contact) const
     for (const Entry &entry : m_entries) {
         if (entry.practitioner < 0 && entry.isChanged())
             entry.store(contact, entry.read());
-        else if (entry.practitioner >= 0 && (entry.isChanged() || m_practitionerReplaced[entry.practitioner]))
+        else if (entry.practitioner >= 0 && (entry.isChanged() || isReplaced(entry.practitioner)))
             contact.physicians[entry.practitioner] = shown.physicians[entry.practitioner];
     }
     return contact;
@@ -491,7 +492,7 @@ PatientContact CPatientContactInfoEdit::appliedTo(PatientContact contact) const
 
 bool CPatientContactInfoEdit::hasChanges() const
 {
-    return std::ranges::any_of(m_practitionerReplaced, std::identity()) || !m_picture.isEmpty() ||
+    return m_contact.physicians != m_givenPhysicians || !m_picture.isEmpty() ||
            std::ranges::any_of(m_entries, &Entry::isChanged);
 }
 
@@ -531,7 +532,6 @@ void CPatientContactInfoEdit::choosePractitioner(int slot)
 void CPatientContactInfoEdit::showPractitioner(int slot, const CSLDataPhysician &practitioner)
 {
     m_contact.physicians[slot] = practitioner;
-    m_practitionerReplaced[slot] = true;
     for (Entry &entry : m_entries) {
         if (entry.practitioner != slot)
             continue;

@@ -96,14 +96,15 @@ private:
 
     void choosePractitioner(int slot);
     void showPractitioner(int slot, const CSLDataPhysician &practitioner);
+    bool isReplaced(int slot) const { return m_contact.physicians[slot] != m_givenPhysicians[slot]; }
     void choosePicture();
 
     PatientContact m_contact; ///< as it was given, but for practitioners chosen since
+    const std::array<CSLDataPhysician, 3> m_givenPhysicians;
     const bool m_metricUnits;
     std::vector<Entry> m_entries;
     std::vector<CBlueEdit *> m_ring; ///< Return, Down and Up lead from one to the next
     CBlueEdit *m_birthDate;
     PhotoButton *m_photo;
     QString m_picture;
-    std::array<bool, 3> m_practitionerReplaced{};
 };

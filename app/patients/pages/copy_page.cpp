@@ -1,6 +1,7 @@
 #include "app/patients/pages/copy_page.h"
 
 #include "app/patients/app_shell.h"
+#include "app/patients/filing/patient_document.h"
 #include "app/patients/pages/patient_manager.h"
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/folder_copy.h"
@@ -223,7 +224,7 @@ void CopyPage::copy(const std::vector<CPUIDIdentity> &patients)
 {
     if (source().root.isEmpty() || target().root.isEmpty() || patients.empty())
         return;
-    FolderCopy copy(source().root, target().root);
+    FolderCopy copy(source().root, target().root, canRestoreDownload);
     const auto workWithBox = [this](const auto &work) {
         ProgressBox box(this);
         return work(box.progress());

@@ -85,6 +85,8 @@ ListPage::ListPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
     connect(m_search, &CSearchPanelCtrl::practitionerChosen, this, &ListPage::searchPractitioner);
     connect(m_search, &CSearchPanelCtrl::listWanted, this, [this] {
         m_list->setFocus();
+        if (!m_displayAll->isHidden()) // the first of those found, whoever is marked
+            m_list->SetSelectedRow({});
         m_list->IncrementSelLine();
     });
     connect(m_displayAll, &CSmartGfxButtonCtrl::clicked, this, &ListPage::showAll);
@@ -227,8 +229,19 @@ void ListPage::show(std::span<const std::size_t> positions)
             row.AddCell(std::move(cell));
         m_list->AddRow(std::move(row));
     }
-    m_list->SetSelectedRow({});
     followCurrentPatient(positions.size() < m_registry.identities().size());
+    m_list->SetSelectedRow(m_shell.document().patientId());
+    m_list->showPage(0); // who sorts or searches looks for somebody else
+}
+
+bool ListPage::hasCurrentPatientGone() const
+{
+    const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
+    if (!patient)
+        return false;
+    const auto listed = m_registry.FindByPUID(patient->GetPUID());
+    return listed ? !PatientMgrView::isListed(*patient, *listed)
+                  : m_registry.isReached() && m_shell.document().hasPatientGone();
 }
 
 /// Whoever a search leaves out would be edited unseen in place of the one whom it has found. He comes back
@@ -239,8 +252,10 @@ void ListPage::followCurrentPatient(bool isFiltered)
     const auto leftOut = std::exchange(m_leftOut, nullptr);
     if (leftOut && !document.patient())
         document.setPatient(leftOut);
-    if (isFiltered &&
-        std::ranges::count(m_list->rows(), document.patientId(), &CSmartList2Row::GetRowID) == 0) {
+    if (hasCurrentPatientGone()) { // another's line would be marked, or a form offered that nobody can save
+        m_manager.ClearCurrentPatient();
+    } else if (isFiltered &&
+               std::ranges::count(m_list->rows(), document.patientId(), &CSmartList2Row::GetRowID) == 0) {
         m_leftOut = document.patient();
         m_manager.ClearCurrentPatient();
     } else if (leftOut) {
@@ -266,12 +281,6 @@ void ListPage::showAll()
 {
     m_letters->SetInitialState(0);
     applyFilter({});
-    const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
-    const auto listed = m_registry.FindByPUID(m_shell.document().patientId());
-    const bool isAnother = patient && listed && !PatientMgrView::isListed(*patient, *listed);
-    const bool hasGone = !listed && m_registry.isReached() && m_shell.document().hasPatientGone();
-    if (isAnother || hasGone) // another's line would be marked, or a form offered that nobody can save
-        m_manager.ClearCurrentPatient();
     m_manager.UpdateIdentityPanel();
     m_list->SetSelectedRow(m_shell.document().patientId());
 }

@@ -41,6 +41,7 @@ private:
     void readWithBox(int (CPUIDFinder::*read)(const Progress &));
     void show(std::span<const std::size_t> positions);
     void followCurrentPatient(bool isFiltered);
+    bool hasCurrentPatientGone() const;
     void applyFilter(const PatientFilter &filter);
     /// An empty title stands for the whole list.
     void setListTitle(const QString &title);

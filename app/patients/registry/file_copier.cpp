@@ -166,28 +166,59 @@ void FileCopier::copyFile(const QString &from, const QString &to)
         return;
     else if (isRewritten(to) && QFileInfo(to).path() == m_patient->target.folder()) // no recording is one
         m_differing.emplace_back(from, to);
+    else if (canRestore(from, to))
+        attempt([&] { restoreDownload(from, to); });
     else
         m_errors.push_back(fileProblem(Txt::FileAlreadyExistsWithOtherContent, to));
 }
 
-/// The copy keeps the date: that of a damaged record tells until when the patient surely had his device.
 void FileCopier::writeFile(const QString &from, const QString &to)
 {
-    namespace fs = std::filesystem;
+    PendingFile copy(to);
+    if (copyContent(from, copy, [this] { return goesOn(); }))
+        store([&] { place(copy, from, to); });
+}
+
+bool FileCopier::canRestore(const QString &from, const QString &to) const
+{
+    return m_canRestore && to.endsWith(g_ExtDeviceDataFile) && m_canRestore(to, from);
+}
+
+/// The damaged file is kept beside the copy. Another computer can have replaced it while that was written.
+void FileCopier::restoreDownload(const QString &from, const QString &to)
+{
     PendingFile copy(to);
     if (!copyContent(from, copy, [this] { return goesOn(); }))
         return;
-    store([&] {
-        if (m_patient->whileHeIsNew)
-            copy.commitNew(PendingFile::Folder::Leave);
-        else
-            copy.commit(PendingFile::Folder::Leave);
-        std::error_code ignored;
-        const fs::path source = QFile::encodeName(from).toStdString(),
-                       target = QFile::encodeName(to).toStdString();
-        fs::last_write_time(target, fs::last_write_time(source, ignored), ignored);
-        m_written[to] = FileStamp::of(to);
-    });
+    std::optional<PatientLock> lock(std::in_place, m_patient->target, m_progress);
+    if (!*lock) {
+        if (lock->refusal().cause != Refusal::Cause::Stopped)
+            m_errors.push_back(fileProblem(Txt{}, lock->refusal()));
+    } else if (canRestore(from, to)) {
+        store([&] {
+            if (!copyAside(to, ".damaged"))
+                throw FileError(to, FileError::Cause::Denied, "cannot be set aside");
+            place(copy, from, to);
+        });
+    } else {
+        lock.reset();
+        copyFile(from, to);
+    }
+}
+
+/// The copy keeps the date: that of a damaged record tells until when the patient surely had his device.
+void FileCopier::place(PendingFile &copy, const QString &from, const QString &to)
+{
+    namespace fs = std::filesystem;
+    if (m_patient->whileHeIsNew)
+        copy.commitNew(PendingFile::Folder::Leave);
+    else
+        copy.commit(PendingFile::Folder::Leave);
+    std::error_code ignored;
+    const fs::path source = QFile::encodeName(from).toStdString(),
+                   target = QFile::encodeName(to).toStdString();
+    fs::last_write_time(target, fs::last_write_time(source, ignored), ignored);
+    m_written[to] = FileStamp::of(to);
 }
 
 /// Right before each write, and without the patient's lock, which would cost as much as the file. What has

@@ -16,6 +16,7 @@
 #include <vector>
 
 class CSLDataPatient;
+class PendingFile;
 
 /// Ends the names of files in whose place a copy was taken over. They stay behind when the folder is copied.
 inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
@@ -23,11 +24,18 @@ inline constexpr QLatin1StringView g_ExtReplaced(".replaced");
 /// Without a text, `path` is the whole message.
 CError fileProblem(Txt message, const QString &path, const QString &reason = {});
 
-/// Copies the files of one patient after the other, and replaces none. A full disk ends it as the user does.
+/// Whether a download is damaged, and its copy is not.
+using CanRestoreDownload = std::function<bool(const QString &damaged, const QString &copy)>;
+
+/// Copies the files of one patient after the other, and replaces none but damaged downloads, which are kept
+/// beside the copy. A full disk ends it as the user does.
 class FileCopier
 {
 public:
-    explicit FileCopier(const Progress &progress, std::size_t total) : m_progress(progress), m_total(total) {}
+    FileCopier(const CanRestoreDownload &canRestore, const Progress &progress, std::size_t total)
+        : m_canRestore(canRestore), m_progress(progress), m_total(total)
+    {
+    }
 
     struct Patient {
         const CSLDataPatient &source;
@@ -57,9 +65,13 @@ private:
     std::vector<FolderEntry> list(const QString &folder);
     void copyFile(const QString &from, const QString &to);
     void writeFile(const QString &from, const QString &to);
+    bool canRestore(const QString &from, const QString &to) const;
+    void restoreDownload(const QString &from, const QString &to);
+    void place(PendingFile &copy, const QString &from, const QString &to);
     void store(const std::function<void()> &write);
     void attempt(const std::function<void()> &step);
 
+    const CanRestoreDownload &m_canRestore;
     const Progress &m_progress;
     const std::size_t m_total;
     const Patient *m_patient = nullptr;

@@ -13,6 +13,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <filesystem>
 #include <map>
 
 namespace
@@ -38,10 +39,18 @@ QString namesOf(const std::vector<CPUIDIdentity> &patients)
     return names.join('\n');
 }
 
+/// Also by another path, through a link or a second mount.
+bool isSameFolder(const QString &one, const QString &other)
+{
+    std::error_code unreachable;
+    return std::filesystem::equivalent(QFile::encodeName(one).toStdString(),
+                                       QFile::encodeName(other).toStdString(), unreachable);
+}
+
 } // namespace
 
-FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot)
-    : m_source(sourceRoot), m_target(targetRoot)
+FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot, CanRestoreDownload canRestore)
+    : m_source(sourceRoot), m_canRestore(std::move(canRestore)), m_target(targetRoot)
 {
 }
 
@@ -49,12 +58,12 @@ FolderCopy::FolderCopy(const QString &sourceRoot, const QString &targetRoot)
 
 bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Progress &progress)
 {
-    for (const CPUIDIdentity &identity : chosen)
-        m_patients.push_back({identity.puid, std::nullopt});
-    if (QFileInfo(m_source) == QFileInfo(m_target.patientRoot())) {
-        fail(Txt::OperationFailed, {}, m_source);
+    if (isSameFolder(m_source, m_target.patientRoot())) {
+        fail(Txt::CopyIntoSameFolder, m_source);
         return false;
     }
+    for (const CPUIDIdentity &identity : chosen)
+        m_patients.push_back({identity.puid, std::nullopt});
     std::optional<Refusal> refusal = m_target.whyNotWritable();
     if (!refusal && m_target.LoadAndMatchFolders(progress) != 0)
         refusal = m_target.refusal();
@@ -139,7 +148,7 @@ void FolderCopy::chooseIdentifiers()
 
 void FolderCopy::CopyPatients(const Progress &progress)
 {
-    FileCopier copier(progress, m_patients.size());
+    FileCopier copier(m_canRestore, progress, m_patients.size());
     for (std::size_t i = 0; i < m_patients.size() && !copier.isStopped() && progress(i, m_patients.size());
          ++i) {
         const CopyTarget::Kind kind = m_patients[i].target.kind;

@@ -11,13 +11,15 @@
 
 /// Copies patients with everything in their folders into another patient root. A patient whom the target
 /// knows receives what he lacks there; anyone else gets a folder of his own, under a new identifier when his
-/// is taken. The source is never changed, and nothing in the target is replaced unless the user wishes it.
+/// is taken. The source is never changed, and nothing in the target is replaced unless it is damaged or the
+/// user wishes it.
 /// Its steps are called in their order, so that their caller can show a progress box for each of the long
 /// ones and ask between them.
 class FolderCopy
 {
 public:
-    FolderCopy(const QString &sourceRoot, const QString &targetRoot);
+    /// Without `canRestore`, damaged downloads stay as they are.
+    FolderCopy(const QString &sourceRoot, const QString &targetRoot, CanRestoreDownload canRestore = {});
 
     /// The patients as the user has seen them: one whose identifier is somebody else's by now is left out.
     /// Looks into the folders of those who can only be recognised by their downloads. False when nothing can
@@ -75,6 +77,7 @@ private:
     }
 
     const QString m_source;
+    const CanRestoreDownload m_canRestore;
     CPUIDFinder m_target;
     std::optional<CopyMatcher> m_matcher;
     std::vector<Patient> m_patients;

@@ -34,6 +34,7 @@ public:
 
     /// Shows the page of the row, too; an empty id deselects.
     void SetSelectedRow(const QString &id);
+    void showPage(int page);
     /// Empty without a selected row.
     QString GetSelectedRowID() const { return m_rows.selectedId(); }
     void SelectAllRows();
@@ -87,7 +88,6 @@ private:
     int columnsWidth() const;
     int columnLeft(int column) const;
     void markSortedTitle(int column);
-    void showPage(int page);
     void moveSelection(bool (PagedRows::*move)());
     void selectLine(int line);
     void updateLine(int line);

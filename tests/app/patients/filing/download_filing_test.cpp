@@ -42,6 +42,8 @@ public:
             return false;
         if (puid != "(as proposed)")
             patient.puid = puid;
+        if (patient.lastName.isEmpty())
+            patient.lastName = patient.puid;
         patient.maidenName = "Roux";
         return true;
     }
@@ -228,10 +230,15 @@ TEST_F(DownloadFiling, OffersAFreeNumberAfterEachRefusal)
         if (answers.offered.size() == 1)
             makePatient(root, "PAT00000001", "Faster");
     };
-    EXPECT_EQ(file(readDevice(usedDevice(3, "NEW"))), FilingResult::Filed);
+    DeviceDescription device = usedDevice(3, "NEW");
+    device.lastName.clear();
+    EXPECT_EQ(file(readDevice(device)), FilingResult::Filed);
     EXPECT_EQ(answers.offered,
               QStringList({"PAT00000001", "again PAT00000002", "again PAT00000002", "again P4", "again P4"}));
     EXPECT_EQ(answers.shown, "P3");
+    CSLDataPatient patient("P3", root);
+    ASSERT_EQ(patient.Load(), 0);
+    EXPECT_EQ(patient.info.lastName, "P3") << "not the number of somebody else";
 }
 
 TEST_F(DownloadFiling, ExpectsAnotherPatientWhenTheDeviceWasPreparedForOne)

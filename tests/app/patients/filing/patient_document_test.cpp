@@ -114,6 +114,7 @@ TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
         const FailingReads server(file("P1_1.kv2"), 0); // for a moment
         ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
         EXPECT_EQ(listed(), "P1_2.kv2");
+        EXPECT_FALSE(canRestoreDownload(file("P1_1.kv2"), file("P1_2.kv2"))) << "it may be sound";
     }
     ASSERT_EQ(document.ReloadDownloads(), ReadingResult::Read);
     EXPECT_EQ(listed(), "P1_1.kv2 P1_2.kv2");

@@ -1,4 +1,6 @@
+#include "app/patients/filing/device_data_file.h"
 #include "common/foundation/files/profile_file.h"
+#include "tests/app/patients/downloads.h"
 #include "tests/app/patients/shown_pages.h"
 
 #include <QLabel>
@@ -106,4 +108,45 @@ TEST_F(CopyPages, ShowAndNamePatientsWhoseDamagedRecordNoListExplains)
     EXPECT_TRUE(errors[0].GetMsg().contains("PAT00000005.kv1")) << "his identifier is free";
     EXPECT_EQ(errors[1].GetMsg().section('\n', 1), "PAT00000001");
     EXPECT_TRUE(QFileInfo::exists(root + "/PAT00000005_KV"));
+}
+
+TEST_F(CopyPages, RestoreADamagedDownloadFromABackup)
+{
+    const QString download = "/PAT00000002_KV/PAT00000002_202404011405.kv2";
+    makePatient(other, "PAT00000002", "Moreau");
+    ASSERT_TRUE(SaveDataFile(*readDevice(usedDevice(2)), "PAT00000002", other + download));
+    const QByteArray sound = readWholeFile(other + download), cut = sound.left(sound.size() / 2);
+    ASSERT_TRUE(SaveDataFile(*readDevice(usedDevice(3)), "PAT00000002", home.file("another.kv2")));
+    const QByteArray another = readWholeFile(home.file("another.kv2"));
+    appProfile().setText("CopyUtility", "RightPath", other);
+    const struct {
+        const char *name;
+        QByteArray backup, present;
+        bool isRestored;
+    } cases[] = {{"cut", sound, cut, true},
+                 {"empty", sound, {}, true},
+                 {"the backup is damaged", cut, sound, false},
+                 {"both are damaged", cut, {}, false},
+                 {"both are sound", sound, another, false}};
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        QFile::remove(root + download + ".damaged");
+        makeFile(other + download, c.backup);
+        makeFile(root + download, c.present);
+        for (int time = 0; time < 2; ++time) {
+            const auto toldNow = RecordingNotifier::install();
+            view.showPage(Page::ImportFiles);
+            QTest::mouseClick(&find("rightPatients"), Qt::LeftButton, {}, line("rightPatients", 1));
+            if (c.isRestored)
+                pressInNextBox("ok"); // done
+            click("copySelection");
+            EXPECT_EQ(toldNow->errors().size(), c.isRestored ? 0u : 1u);
+            EXPECT_EQ(readWholeFile(root + download), c.isRestored ? c.backup : c.present);
+            EXPECT_EQ(QFileInfo::exists(root + download + ".damaged"), c.isRestored);
+            EXPECT_FALSE(QFileInfo::exists(root + download + ".damaged2"));
+        }
+        if (c.isRestored) {
+            EXPECT_EQ(readWholeFile(root + download + ".damaged"), c.present);
+        }
+    }
 }

@@ -339,6 +339,7 @@ TEST(ContactEditor, GivesBackWhatNobodyTouched)
     contact.physicians[2].Title = 7;
     for (const bool isMetric : {true, false}) {
         CPatientContactInfoEdit editor(contact, {}, isMetric);
+        editor.findChild<QAbstractButton *>("practitioner1.clear-practitioner")->click(); // there is none
         EXPECT_FALSE(editor.hasChanges());
         EXPECT_TRUE(editor.isBirthDateValid());
         auto *height = editor.findChild<QLineEdit *>("height");

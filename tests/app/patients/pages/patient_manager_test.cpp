@@ -55,12 +55,14 @@ TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
     EXPECT_EQ(shell.document().patient(), nullptr);
     EXPECT_EQ(shell.identityRecord, nullptr);
 
-    // The keyboard leads from the search field into the list.
-    QTest::keyClicks(&find("search"), "du");
-    QTest::keyClick(&find("search"), Qt::Key_Down);
-    EXPECT_EQ(shell.document().patientId(), "PAT1");
-    QTest::keyClick(&list(), Qt::Key_Down);
-    EXPECT_EQ(shell.document().patientId(), "PAT2");
+    // The keyboard leads from the search field to the first of those found, also when another one is marked.
+    for (const char *typed : {"d", "u"}) {
+        QTest::keyClicks(&find("search"), typed);
+        QTest::keyClick(&find("search"), Qt::Key_Down);
+        EXPECT_EQ(shell.document().patientId(), "PAT1");
+        QTest::keyClick(&list(), Qt::Key_Down);
+        EXPECT_EQ(shell.document().patientId(), "PAT2");
+    }
 
     // He is still selected when the list is shown again.
     view.showPage(Page::DeletedPatients);
@@ -107,6 +109,7 @@ TEST_F(PatientManager, ChoosesOnlyWhomTheListShows)
         QDir().mkdir(root);
         makePatient(root, "PAT1", "Durand");
         makePatient(root, "PAT2", "Moreau", "Duncan");
+        view.ClearCurrentPatient();
         view.showPage(Page::PatientList);
         QTest::keyClicks(&find("search"), "du");
         c.meanwhile();
@@ -153,6 +156,7 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
     QTest::keyClicks(&find("search"), "du");
     EXPECT_EQ(listed(), "PAT1 PAT2") << "while typing, by last and by first name";
     EXPECT_EQ(shell.document().patientId(), "PAT1");
+    EXPECT_EQ(list().GetSelectedRowID(), "PAT1");
     QTest::keyClick(&find("search"), Qt::Key_Return);
     EXPECT_EQ(listed(), "PAT1 PAT2");
     EXPECT_EQ(find<QLineEdit>("search").text(), "");
@@ -162,14 +166,15 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3");
     EXPECT_EQ(shell.identityRecord, nullptr) << "the buttons beside his name would go on changing PAT1";
-    const FileStamp list = FileStamp::of(root + "/puidlist.kv0");
+    const FileStamp stamp = FileStamp::of(root + "/puidlist.kv0");
     clickLetter(2);
     EXPECT_EQ(listed(), "PAT3 PAT1 PAT2") << "all again, by last name";
     EXPECT_EQ(shell.identity.puid, "PAT1") << "whoever only looked somebody up still has his patient";
     EXPECT_EQ(shell.identityRecord, shell.document().patient());
-    EXPECT_EQ(FileStamp::of(root + "/puidlist.kv0"), list) << "it was in order";
+    EXPECT_EQ(FileStamp::of(root + "/puidlist.kv0"), stamp) << "it was in order";
     click("title1");
     EXPECT_EQ(listed(), "PAT2 PAT1 PAT3");
+    EXPECT_EQ(list().GetSelectedRowID(), "PAT1");
     EXPECT_FALSE(find("displayAll").isVisible());
 }
 

@@ -294,6 +294,26 @@ TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
     EXPECT_TRUE(report.errors()[0].GetMsg().contains("D9_202402010000.kv2"));
 }
 
+TEST_F(CopyingPatients, KeepsADownloadThatAnotherComputerRestoresMeanwhile)
+{
+    const QString download = "/A_KV/A_202401010000.kv2";
+    for (const QString &root : {source, target})
+        ASSERT_TRUE(makePatient(root, "A", "Durand"));
+    makeFile(source + download, "sound");
+    makeFile(target + download, "damaged");
+    const auto isDamaged = [times = 0](const QString &file, const QString &) mutable {
+        if (++times == 2)
+            makeFile(file, "restored");
+        return readWholeFile(file) == "damaged";
+    };
+    FolderCopy copy(source, target, isDamaged);
+    ASSERT_TRUE(copy.findPatients(listed(source, {"A"})));
+    copy.chooseTargets({});
+    copy.CopyPatients();
+    EXPECT_EQ(readWholeFile(target + download), "restored");
+    EXPECT_FALSE(copy.isComplete());
+}
+
 TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
 {
     const QStringList rewritten{"D7_KV_20240202.evts", "D7 - Report 20240202.pdf",
@@ -516,7 +536,13 @@ TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)
     EXPECT_EQ(puidsOf(registry.identities()), "A B D");
     EXPECT_FALSE(QFileInfo::exists(target + "/missing_KV"));
 
-    EXPECT_FALSE(FolderCopy(source, source + "/").findPatients(listed(source, {"A"})));
+    ASSERT_TRUE(QFile::link(source, home.file("link")));
+    for (const QString &same : {source + '/', home.file("link")}) {
+        FolderCopy copy(source, same);
+        EXPECT_FALSE(copy.findPatients(listed(source, {"A"})));
+        ASSERT_EQ(copy.errors().size(), 1u);
+        EXPECT_EQ(copy.errors()[0].GetMsg(), formatText(Txt::CopyIntoSameFolder, source));
+    }
 }
 
 TEST_F(CopyingPatients, CountsNobodyAsCopiedWhenTheDiskIsFull)
