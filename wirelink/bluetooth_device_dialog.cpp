@@ -25,6 +25,8 @@ CDevConList::CDevConList(CBTFindThread &finder, QWidget *parent)
     m_list->setHeaderLabels({text(Txt::Name)});
     m_search->setObjectName("search");
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CDevConList::accept);
+    connect(m_list, &QTreeWidget::itemSelectionChanged, this,
+            [this] { okButton()->setEnabled(!m_list->selectedItems().isEmpty()); });
     connect(m_search, &QPushButton::clicked, this, &CDevConList::search);
     connect(&m_finder, &CBTFindThread::searchEnded, this, &CDevConList::showDevices);
 
@@ -37,6 +39,7 @@ CDevConList::CDevConList(CBTFindThread &finder, QWidget *parent)
     layout->addWidget(m_list, 1);
     layout->addWidget(statusPanel());
     layout->addLayout(lastRow);
+    okButton()->setEnabled(false);
     resize(520, 440);
     m_list->setFocus();
 
@@ -68,6 +71,9 @@ QWidget *CDevConList::statusPanel()
 
 void CDevConList::search()
 {
+    if (const auto device = getSelectedDev())
+        m_chosenBefore = device->address;
+    m_list->setFocus(); // from the disabled buttons it would go on to Cancel
     showSearching();
     m_finder.FindingBtDevices(longerSearch); // can end at once
 }
@@ -79,7 +85,8 @@ void CDevConList::showSearching()
     m_status->setText(text(Txt::SearchInProgress));
 }
 
-/// The device found last stands first; -1: there is no radio.
+/// The device found last stands first, and is selected unless another one was before the search; -1: there is
+/// no radio.
 void CDevConList::showDevices(int found)
 {
     m_list->clear();
@@ -88,7 +95,11 @@ void CDevConList::showDevices(int found)
         auto *item = new QTreeWidgetItem({devices[i].name});
         item->setData(0, Qt::UserRole, i);
         m_list->insertTopLevelItem(0, item);
+        if (devices[i].address == m_chosenBefore)
+            m_list->setCurrentItem(item);
     }
+    if (!m_list->currentItem())
+        m_list->setCurrentItem(m_list->topLevelItem(0));
     m_search->setEnabled(true);
     m_status->setText(
         text(found < 0 ? Txt::BeforeBeingAbleToConnectADevice : Txt::PleaseChooseACORVANEDeviceNextWhere));

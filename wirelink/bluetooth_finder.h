@@ -24,7 +24,7 @@ public:
     void FindingBtDevices(int extra = 0);
     bool InProgress() const { return m_searching; }
     /// Those of the last search, in the order in which they were found.
-    const std::vector<BluetoothDevice> &devices() const { return m_devices; }
+    virtual const std::vector<BluetoothDevice> &devices() const { return m_devices; }
 
     /// Pairs with the device if need be, where the user confirms the number on both sides, and finds its
     /// channel. Ends with prepared() or preparingFailed(), within two minutes; a new call ends the one before

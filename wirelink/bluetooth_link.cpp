@@ -2,6 +2,8 @@
 
 #include "wirelink/protocol_error.h"
 
+#include <QBluetoothAddress>
+
 #include <algorithm>
 #include <array>
 #include <cerrno>
@@ -55,12 +57,13 @@ bool saysNotPaired(int error)
 } // namespace
 
 CBTLink::CBTLink(const BluetoothDevice &device, RemovePairing removePairing)
-    : CSerialLink(BT, {.missing = LinkError::ConnectingFailed,
-                       .refused = LinkError::ConnectingFailed,
-                       .readTimeOut = LinkError::ReceivingFailed,
-                       .writeTimeOut = LinkError::SendingFailed,
-                       .readFailure = LinkError::ReceivingFailed,
-                       .writeFailure = LinkError::SendingFailed},
+    : CSerialLink(BT,
+                  {.missing = LinkError::ConnectingFailed,
+                   .refused = LinkError::ConnectingFailed,
+                   .readTimeOut = LinkError::ReceivingFailed,
+                   .writeTimeOut = LinkError::SendingFailed,
+                   .readFailure = LinkError::ReceivingFailed,
+                   .writeFailure = LinkError::SendingFailed},
                   longestDelay),
       m_device(device), m_removePairing(std::move(removePairing))
 {
@@ -169,7 +172,10 @@ bool CBTLink::SetParameter(const QString &name, const QString &value)
 
 bool CBTLink::GetParameter(const QString &name, QString &value)
 {
-    const bool isKnown = name.compare("BTFmtDeviceAddr", Qt::CaseInsensitive) == 0;
-    value = isKnown ? m_device.addressText() : QString();
-    return isKnown;
+    value.clear();
+    if (name.compare("BTFmtDeviceAddr", Qt::CaseInsensitive) == 0)
+        value = m_device.addressText();
+    if (name.compare("BTDeviceAddr", Qt::CaseInsensitive) == 0)
+        value = QBluetoothAddress(m_device.address).toString();
+    return !value.isEmpty();
 }

@@ -74,7 +74,8 @@ public:
     void FlushTXBuffer();
     /// Bluetooth only: "BTFavDevices".
     virtual bool SetParameter(const QString &name, const QString &value);
-    /// Bluetooth only: "BTFmtDeviceAddr".
+    /// Bluetooth only, the device's address: "BTFmtDeviceAddr" as the profile lists it, "BTDeviceAddr" as
+    /// people read it.
     virtual bool GetParameter(const QString &name, QString &value);
 
 protected:

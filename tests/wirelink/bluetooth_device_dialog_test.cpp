@@ -5,7 +5,11 @@
 #include <QLabel>
 #include <QPushButton>
 #include <QSignalSpy>
+#include <QTreeWidget>
 #include <gtest/gtest.h>
+
+namespace
+{
 
 TEST(BluetoothDeviceDialog, TellsHowTheSearchGoes)
 {
@@ -24,4 +28,37 @@ TEST(BluetoothDeviceDialog, TellsHowTheSearchGoes)
         EXPECT_TRUE(search->isEnabled());
     }
     EXPECT_FALSE(dialog.getSelectedDev());
+    EXPECT_FALSE(dialog.findChild<QPushButton *>("ok")->isEnabled());
 }
+
+class Room : public CBTFindThread
+{
+public:
+    const std::vector<BluetoothDevice> &devices() const override { return inRange; }
+
+    std::vector<BluetoothDevice> inRange;
+};
+
+TEST(BluetoothDeviceDialog, ADeviceIsSelectedFromTheBeginningAndStaysSo)
+{
+    Room room;
+    room.inRange = {{1, "CORVANE-1"}, {2, "CORVANE-2"}};
+    CDevConList dialog(room);
+    auto *list = dialog.findChild<QTreeWidget *>("list");
+    const auto *ok = dialog.findChild<QPushButton *>("ok");
+    const auto chosen = [&] { return ok->isEnabled() ? dialog.getSelectedDev().value().address : 0; };
+    EXPECT_EQ(chosen(), 2U);
+    list->setCurrentItem(list->topLevelItem(1));
+    for (const auto &[inRange, expected] :
+         {std::pair(std::vector<BluetoothDevice>{{3, "CORVANE-3"}, {1, "CORVANE-1"}, {4, "CORVANE-4"}}, 1U),
+          {{{3, "CORVANE-3"}}, 3U},
+          {{}, 0U}}) {
+        dialog.findChild<QPushButton *>("search")->click();
+        EXPECT_FALSE(ok->isEnabled());
+        room.inRange = inRange;
+        ASSERT_TRUE(QSignalSpy(&room, &CBTFindThread::searchEnded).wait(20000));
+        EXPECT_EQ(chosen(), expected);
+    }
+}
+
+} // namespace

@@ -203,6 +203,8 @@ TEST(BluetoothLink, KeepsOnlyFavouritesPaired)
         QString address;
         EXPECT_TRUE(link.GetParameter("btfmtdeviceaddr", address));
         EXPECT_EQ(address, "<18838586676582>");
+        EXPECT_TRUE(link.GetParameter("btdeviceaddr", address));
+        EXPECT_EQ(address, "11:22:33:44:55:66");
     }
     EXPECT_EQ(air.forgotten, std::vector<std::uint64_t>{0x112233445566});
 }

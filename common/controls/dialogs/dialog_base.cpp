@@ -217,7 +217,8 @@ CQDVPropSheet::CQDVPropSheet(const QString &caption, QWidget *parent, int firstP
     setWindowTitle(caption);
     auto *layout = columnWithMargins(this);
     layout->addWidget(m_pages, 1);
-    layout->addWidget(addButtons());
+    m_buttons = addButtons();
+    layout->addWidget(m_buttons);
     m_pages->setObjectName("pages");
     m_pages->setUsesScrollButtons(false); // the sheet is as wide as all its tabs
 }
@@ -226,6 +227,8 @@ void CQDVPropSheet::AddPage(CQDVPropPage *page)
 {
     if (m_pages->addTab(page, plainCaption(page->caption())) == m_firstPage)
         m_pages->setCurrentWidget(page);
+    m_buttons->setParent(nullptr); // Tab follows the order in which widgets come into the window
+    layout()->addWidget(m_buttons);
 }
 
 bool CQDVPropSheet::takeBack()

@@ -87,6 +87,7 @@ protected:
 
 private:
     QTabWidget *m_pages;
+    QDialogButtonBox *m_buttons;
     int m_firstPage;
 };
 

@@ -24,6 +24,7 @@ CDlgMask::CDlgMask(QWidget *parent)
     m_list->setColumnCount(3); // maker, type, model
     m_list->setHeaderHidden(true);
     connect(m_list, &QTreeWidget::itemDoubleClicked, this, &CDlgMask::accept);
+    connect(m_list, &QTreeWidget::itemSelectionChanged, this, &CDlgMask::enableOk);
 
     auto *search = new QHBoxLayout;
     search->addWidget(label);
@@ -49,15 +50,21 @@ void CDlgMask::fill()
         auto *item = new QTreeWidgetItem(m_list, {mask.maker, mask.typeLabel(), mask.model});
         item->setData(0, Qt::UserRole, mask.leak);
     }
+    enableOk();
+}
+
+void CDlgMask::enableOk()
+{
+    okButton()->setEnabled(chosen());
+}
+
+const QTreeWidgetItem *CDlgMask::chosen() const
+{
+    return m_list->topLevelItemCount() == 1 ? m_list->topLevelItem(0) : m_list->selectedItems().value(0);
 }
 
 bool CDlgMask::takeBack()
 {
-    const QList<QTreeWidgetItem *> selected = m_list->selectedItems();
-    const QTreeWidgetItem *chosen = m_list->topLevelItemCount() == 1 ? m_list->topLevelItem(0)
-                                    : selected.isEmpty()             ? nullptr
-                                                                     : selected.first();
-    if (chosen)
-        m_leak = chosen->data(0, Qt::UserRole).toInt();
-    return chosen;
+    m_leak = chosen()->data(0, Qt::UserRole).toInt(); // without one, OK is disabled
+    return true;
 }

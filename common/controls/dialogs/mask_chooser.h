@@ -5,6 +5,7 @@
 
 class QLineEdit;
 class CMyCListCtrl;
+class QTreeWidgetItem;
 
 /// Lets the user find the patient's mask and answers its leak.
 class CDlgMask : public CQDVDialog
@@ -17,11 +18,13 @@ public:
     int GetLeak() const { return m_leak; }
 
 protected:
-    /// The selected mask, or the only one that is left by the filter.
     bool takeBack() override;
 
 private:
     void fill();
+    void enableOk();
+    /// The selected mask, or the only one that is left by the filter.
+    const QTreeWidgetItem *chosen() const;
 
     MaskList m_masks;
     QLineEdit *m_filter;

@@ -1,6 +1,7 @@
 #include "common/controls/lists/column_list.h"
 
 #include <QHeaderView>
+#include <QKeyEvent>
 
 #include <algorithm>
 
@@ -18,4 +19,13 @@ void CMyCListCtrl::AdjustColonneWidth(int extra)
         const int fitting = std::max(sizeHintForColumn(column), header()->sectionSizeHint(column));
         setColumnWidth(column, fitting + (column + 1 < columnCount() ? extra : 0));
     }
+}
+
+/// With the focus Qt makes the first row the current one without selecting it, and goes on from there.
+void CMyCListCtrl::keyPressEvent(QKeyEvent *event)
+{
+    if (event->key() == Qt::Key_Down && currentItem() && selectedItems().isEmpty())
+        currentItem()->setSelected(true);
+    else
+        QTreeWidget::keyPressEvent(event);
 }

@@ -11,4 +11,8 @@ public:
 
     /// Fits each column to its content and its header, with so many pixels more in all but the last.
     void AdjustColonneWidth(int extra);
+
+protected:
+    /// From a list without a selected row, Down leads to the first.
+    void keyPressEvent(QKeyEvent *event) override;
 };

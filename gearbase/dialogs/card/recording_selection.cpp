@@ -137,7 +137,7 @@ bool CDlgOxyFileSelect::scan()
     const HeldMessages messages; // until the box has gone
     QProgressDialog box(text(Txt::PleaseWait), text(Txt::Cancel), 0, 0, this);
     box.setWindowTitle(text(Txt::KVO));
-    box.setWindowModality(Qt::WindowModal);
+    box.setWindowModality(Qt::ApplicationModal);
     box.setMinimumDuration(400);
     ignoreStrayReturn(box);
     int folders = 0;

@@ -101,7 +101,7 @@ void CKestoAutoDevice::showFavourite(const NewProtocol &protocol)
         return;
     QString address;
     if (const auto link = protocol.GetSerialLink())
-        link->GetParameter("BTFmtDeviceAddr", address);
+        link->GetParameter("BTDeviceAddr", address);
     m_panel->setBluetooth(address, protocol.IsBTFavDevice());
 }
 

@@ -20,7 +20,8 @@ void CKestoViewDLGSet::firstShown()
             record->Assign(m_dialog->GetNewSettings());
         m_shell.settingsEditorClosed();
     });
-    m_dialog->open();
+    m_dialog->setModal(true); // after open(), a click on the main window would leave the keyboard there
+    m_dialog->show();
 }
 
 void CKestoViewDLGSet::runExpertKey(ExpertKey key)

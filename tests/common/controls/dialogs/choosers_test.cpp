@@ -22,12 +22,16 @@ TEST(MaskChooser, TakesTheSelectedMaskOrTheOnlyOneLeft)
     writeWholeFile(home.file("masksV0.txt"), "");
     writeWholeFile(home.file("masks.txt"), "A;NA;Soft;40\nB;FF;Soft;30\n");
     CDlgMask dialog;
-    dialog.accept();
-    EXPECT_EQ(dialog.result(), QDialog::Rejected) << "nothing is selected";
+    const auto *ok = dialog.findChild<QAbstractButton *>("ok");
+    EXPECT_FALSE(ok->isEnabled()) << "nothing is selected";
     auto *filter = dialog.findChild<QLineEdit *>("filter");
     filter->setText("nothing");
     dialog.accept();
+    EXPECT_EQ(dialog.result(), QDialog::Rejected);
     EXPECT_EQ(dialog.GetLeak(), 0);
+    filter->clear();
+    dialog.findChild<QTreeWidget *>("list")->topLevelItem(1)->setSelected(true);
+    EXPECT_TRUE(ok->isEnabled());
     filter->setText("full");
     dialog.accept();
     EXPECT_EQ(dialog.result(), QDialog::Accepted);

@@ -181,6 +181,12 @@ TEST(CQDVPropSheet, BringsThePageThatRefusesToTheFront)
         sheet.AddPage(page);
     }
     sheet.show();
+    QApplication::setActiveWindow(&sheet);
+    for (const QWidget *next :
+         {static_cast<QWidget *>(pages[0]->m_field), sheet.findChild<QWidget *>("ok")}) {
+        QTest::keyClick(&sheet, Qt::Key_Tab);
+        EXPECT_TRUE(next->hasFocus());
+    }
     pages[1]->m_field->setText("30");
     onNextBox([&](QDialog &box) {
         EXPECT_TRUE(pages[1]->isVisible());

@@ -359,4 +359,18 @@ TEST(CMyCListCtrl, FitsColumnsToContentAndHeader)
     EXPECT_EQ(list.columnWidth(2), last);
 }
 
+TEST(CMyCListCtrl, DownSelectsOneRowAfterTheOther)
+{
+    CMyCListCtrl list;
+    for (const char *name : {"first", "second"})
+        new QTreeWidgetItem(&list, {name});
+    list.show();
+    QApplication::setActiveWindow(&list);
+    ASSERT_TRUE(list.hasFocus());
+    for (int row = 0; row < 2; ++row) {
+        QTest::keyClick(&list, Qt::Key_Down);
+        EXPECT_TRUE(list.topLevelItem(row)->isSelected()) << row;
+    }
+}
+
 } // namespace
