@@ -90,9 +90,8 @@ Refusal patientIsBusy(const QString &puid, const ChangeLock &lock)
 
 Refusal patientHasGone(const CSLDataPatient &patient)
 {
-    const QString sentence =
-        isPatientRootReached(patient.patientRoot())
-            ? formatText(Txt::PatientHasGone, patient.GetPUID())
-            : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot()));
+    const QString sentence = isPatientRootReached(patient.patientRoot())
+                                 ? formatText(Txt::PatientHasGone, patient.GetPUID())
+                                 : formatText(Txt::PatientRootIsGone, QDir::cleanPath(patient.patientRoot()));
     return {sentence, Refusal::Cause::Gone};
 }

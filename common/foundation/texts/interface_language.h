@@ -15,8 +15,8 @@ inline constexpr quint16 English = 2057, Dutch = 1043, Japanese = 1041;
 struct Language {
     quint16 number;
     const char *letters; ///< the three that name its files
-    Txt ownName, name; ///< in that language and in the one in use
-    const char *flag; ///< its picture
+    Txt ownName, name;   ///< in that language and in the one in use
+    const char *flag;    ///< its picture
     QLocale::Language locale;
     bool allowsUpload; ///< of data to the server
 };

@@ -312,8 +312,8 @@ void PVarnSignalsView::keyPressEvent(QKeyEvent *event)
 
 void PVarnSignalsView::turnWheel(const QWheelEvent &event)
 {
-    const int seconds = m_wheel.steps(event, event.angleDelta().x() + event.angleDelta().y(),
-                                      m_scrollBar->singleStep());
+    const int seconds =
+        m_wheel.steps(event, event.angleDelta().x() + event.angleDelta().y(), m_scrollBar->singleStep());
     m_scrollBar->setValue(m_scrollBar->value() - seconds);
 }
 

@@ -145,7 +145,8 @@ void Page_MainView::mousePressEvent(QMouseEvent *event)
     follow(*event);
 }
 
-/// The round keys switch something, which their second press puts back. In the device's menus each press counts.
+/// The round keys switch something, which their second press puts back. In the device's menus each press
+/// counts.
 void Page_MainView::mouseDoubleClickEvent(QMouseEvent *event)
 {
     constexpr int roundKeys = 0x00C;

@@ -66,7 +66,8 @@ TEST(Histogram, CrowdedLabelsAreThinnedAndTheHighestValueStays)
                                          "30", "40", "50", "60", "70", "80", "90", "100", "51", "20"}));
     EXPECT_EQ(textsOf(Histo({4, 31, 1}, shares, {}), {}, "<5", ">30"),
               (Texts{"<5", ">30", "9", "12", "15", "18", "21", "24", "27", "20"}));
-    const Histo narrow({4, 31, 1}, shares, {{28, 29, 0, 0, blue}, {29, 30, 0, 0, blue}, {30, 31, 0, 0, blue}});
+    const Histo narrow({4, 31, 1}, shares,
+                       {{28, 29, 0, 0, blue}, {29, 30, 0, 0, blue}, {30, 31, 0, 0, blue}});
     EXPECT_EQ(textsOf(narrow, {}, QStringList{"28", "29", ">29"}), (Texts{">29", "20"}));
 }
 

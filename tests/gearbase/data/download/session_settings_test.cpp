@@ -76,10 +76,9 @@ TEST(Settings, ListsTheGroups)
     settings.SetTimeShift(-6);
     std::vector<QString> lines;
     settings.GetStrSettings(lines, 0xFFFF);
-    EXPECT_EQ(lines, (std::vector<QString>{"New patient and complete reconfiguration of the device.",
-                                           "Time shift :  - 01:30",
-                                           "Modification of patient information  : yes",
-                                           "Bluetooth enabled", "Modem OFF"}));
+    EXPECT_EQ(lines, (std::vector<QString>{
+                         "New patient and complete reconfiguration of the device.", "Time shift :  - 01:30",
+                         "Modification of patient information  : yes", "Bluetooth enabled", "Modem OFF"}));
     const std::pair<int, const char *> languages[] = {{0, "French"}, {18, "Russian"}, {19, "20"},
                                                       {31, "32"},    {32, ""},        {-1, ""}};
     for (const auto &[number, name] : languages) {

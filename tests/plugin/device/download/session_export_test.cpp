@@ -102,11 +102,10 @@ TEST_F(SessionExport, OfChosenNightsAllSessionsButTheInvalidOnes)
     add(7, 3, true);
     add(8, 23);
     // As a spreadsheet on the same computer writes them.
-    for (const auto &[locale, figures] :
-         {std::pair{"en_GB", "05/03/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
-          {"en_US", "3/5/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
-          {"de_DE", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"},
-          {"nb_NO", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"}}) {
+    for (const auto &[locale, figures] : {std::pair{"en_GB", "05/03/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
+                                          {"en_US", "3/5/2024;23:05:07;0 h 09;1;00:02;8.0;0.69;"},
+                                          {"de_DE", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"},
+                                          {"nb_NO", "05.03.2024;23:05:07;0 h 09;1;00:02;8,0;0,69;"}}) {
         QLocale::setDefault(QLocale(locale));
         const QString table = sessionTable(data, {{2024, 3, 5, 0, 0, 0}, {2024, 3, 6, 0, 0, 0}});
         const QStringList lines = table.trimmed().split("\r\n");

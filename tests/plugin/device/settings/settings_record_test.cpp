@@ -258,18 +258,17 @@ TEST(SettingsRecord, BilevelRows)
     EXPECT_EQ(mainSettings(s, Settings::Pressures | Settings::AdvancedAuto),
               prescription + QStringList("Max ramp time : 0 min."));
     EXPECT_EQ(mainSettings(s, s.linkGroups()),
-              prescription + QStringList({"Max ramp time : 0 min.", "Humidifier : 2",
-                                          "Patient circuit : Ø15mm",
-                                          "Presso Start : Disabling Auto ON Mode", "Pressure unit : cmH2O",
-                                          "Display brightness : 5", "Heated tube : 6",
-                                          "Theoritical mask leak : Type B: 0 lpm",
-                                          "Editable by the patient : No"}));
+              prescription +
+                  QStringList({"Max ramp time : 0 min.", "Humidifier : 2", "Patient circuit : Ø15mm",
+                               "Presso Start : Disabling Auto ON Mode", "Pressure unit : cmH2O",
+                               "Display brightness : 5", "Heated tube : 6",
+                               "Theoritical mask leak : Type B: 0 lpm", "Editable by the patient : No"}));
     QStringList rows;
     for (const auto &[label, value] : s.GetBilevelSettingsStrings())
         rows += label + " : " + value;
-    EXPECT_EQ(rows, prescription + QStringList({"Patient circuit : Ø15mm",
-                                                "Theoritical mask leak : Type B: 0 lpm",
-                                                "Humidifier : Level 2", "Heated tube : missing"}));
+    EXPECT_EQ(rows,
+              prescription + QStringList({"Patient circuit : Ø15mm", "Theoritical mask leak : Type B: 0 lpm",
+                                          "Humidifier : Level 2", "Heated tube : missing"}));
     EXPECT_EQ(s.PreprogBilevelModeString(), "Mode : BPAP [ Inspiratory Sensitivity= 5 ] [ Expiratory "
                                             "Sensitivity= 5 ] [ Backup frequency= 10 bpm ]");
     EXPECT_EQ(s.PreprogBilevelPconsString(),

@@ -58,26 +58,25 @@ TEST_F(StatisticalReport, OfAnAutoDevice)
               "Analysis period  7 Selected day (s) / 7 days  01/06/2022 - 07/06/2022\n \n"
               "Latest settings for the period\nMode : A-PAP");
     EXPECT_EQ(mainElements(5), "5.8 evts/h|1 h 42 / 1 h 34|10.0 cmH2O|30 l/min|8.3% (20 min/d)");
-    EXPECT_EQ(
-        summaryFrom("Compliance information"),
-        "Compliance information\n"
-        "Usage duration (h/d) / Period : 1 h 42\nTotal usage time / Period : 12 h 00\n"
-        "Usage duration< limit leak (h/d) : 1 h 34\nDays of usage : 3 (43%)\n"
-        "Time in ramp (h/d) : 0 h 02\nUsage duration (h/d) / Days of usage : 4 h 00\n"
-        "Mask disconnected : 0 h 10\nDays without utilization : 4 (57%)\n"
-        "Total number of sessions ON/OFF : 5 (1.7/day)\nDays of usage >= 4 h/d : 2 (29 %)\n"
-        "Max usage duration (h/d) : 5 h 30\nDays of usage < 4 h/d : 1 (14 %)\n \n"
-        "Unintentional leaks\n"
-        "L.90% : 30 l/min\nAver. : 27 l/min\nMin. : 6 l/min\nMax. : 90 l/min\n"
-        "% of time over the limit leak : 8.3%\n \n"
-        "Detected events index\n"
-        "AHI total (OBS AHI + CNT AHI) : 5.8 evts/h\nAHI over limit leak : 1.6 evts/h\n"
-        "OBS AH : 3.8 evts/h\nCNT AH : 1.9 evts/h\n"
-        "OBS Apnoeas : 1.7 evts/h\nCNT Apnoeas : 0.8 evts/h\n"
-        "OBS Hypopnoeas : 2.2 evts/h\nCNT Hypopnoeas : 1.2 evts/h\n"
-        "Snorings : 2.6 evts/h\nAverage duration of apnoea : 16 s\n"
-        "FL Runs : 1.4 evts/h\nAverage duration of hypopnoea : 15 s\n \n"
-        "Pressure\nP.90% : 10.0 cmH2O\nAver. : 8.6 cmH2O\nMin. : 4.0 cmH2O\nMax. : 12.0 cmH2O\n ");
+    EXPECT_EQ(summaryFrom("Compliance information"),
+              "Compliance information\n"
+              "Usage duration (h/d) / Period : 1 h 42\nTotal usage time / Period : 12 h 00\n"
+              "Usage duration< limit leak (h/d) : 1 h 34\nDays of usage : 3 (43%)\n"
+              "Time in ramp (h/d) : 0 h 02\nUsage duration (h/d) / Days of usage : 4 h 00\n"
+              "Mask disconnected : 0 h 10\nDays without utilization : 4 (57%)\n"
+              "Total number of sessions ON/OFF : 5 (1.7/day)\nDays of usage >= 4 h/d : 2 (29 %)\n"
+              "Max usage duration (h/d) : 5 h 30\nDays of usage < 4 h/d : 1 (14 %)\n \n"
+              "Unintentional leaks\n"
+              "L.90% : 30 l/min\nAver. : 27 l/min\nMin. : 6 l/min\nMax. : 90 l/min\n"
+              "% of time over the limit leak : 8.3%\n \n"
+              "Detected events index\n"
+              "AHI total (OBS AHI + CNT AHI) : 5.8 evts/h\nAHI over limit leak : 1.6 evts/h\n"
+              "OBS AH : 3.8 evts/h\nCNT AH : 1.9 evts/h\n"
+              "OBS Apnoeas : 1.7 evts/h\nCNT Apnoeas : 0.8 evts/h\n"
+              "OBS Hypopnoeas : 2.2 evts/h\nCNT Hypopnoeas : 1.2 evts/h\n"
+              "Snorings : 2.6 evts/h\nAverage duration of apnoea : 16 s\n"
+              "FL Runs : 1.4 evts/h\nAverage duration of hypopnoea : 15 s\n \n"
+              "Pressure\nP.90% : 10.0 cmH2O\nAver. : 8.6 cmH2O\nMin. : 4.0 cmH2O\nMax. : 12.0 cmH2O\n ");
 
     ASSERT_EQ(m_writer.graphs().size(), 3U);
     EXPECT_EQ(valueOf(0, 0, 10), 90);   // the leak at 10 cmH2O
@@ -226,7 +225,8 @@ TEST_F(StatisticalReport, TheIndexOverTheLimitLeakIsAPartOfTheIndex)
         write(*analysis);
         EXPECT_TRUE(m_summary.contains("AHI total (" + analysis->GetIAHTypeString() + ") : " + index))
             << index << summaryFrom("Detected events index");
-        EXPECT_TRUE(m_summary.contains("AHI over limit leak : " + QString(index))) << index << summaryFrom("Detected events index");
+        EXPECT_TRUE(m_summary.contains("AHI over limit leak : " + QString(index)))
+            << index << summaryFrom("Detected events index");
     }
 }
 
