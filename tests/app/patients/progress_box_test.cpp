@@ -10,6 +10,24 @@
 
 #include <thread>
 
+namespace
+{
+
+/// How many of the steps were done.
+std::size_t workWithBox(std::size_t total)
+{
+    ProgressBox box(nullptr);
+    const Progress progress = box.progress();
+    std::size_t done = 0;
+    while (done < total && progress(done, total)) {
+        QThread::msleep(2);
+        ++done;
+    }
+    return done;
+}
+
+} // namespace
+
 TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
 {
     QTimer cancel;
@@ -19,14 +37,7 @@ TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
     });
     cancel.start(10);
 
-    ProgressBox box(nullptr);
-    const Progress progress = box.progress();
-    constexpr std::size_t total = 2000;
-    std::size_t done = 0;
-    while (done < total && progress(done, total)) {
-        QThread::msleep(2);
-        ++done;
-    }
+    const std::size_t total = 2000, done = workWithBox(total);
     EXPECT_GT(done, 1u) << "short work shows no box";
     EXPECT_LT(done, total);
 }
@@ -46,14 +57,7 @@ TEST(ProgressBox, IsCancelledByReturnOnlyOnItsButton)
         });
         user.start(10);
 
-        ProgressBox box(nullptr);
-        const Progress progress = box.progress();
-        constexpr std::size_t total = 200;
-        std::size_t done = 0;
-        while (done < total && progress(done, total)) {
-            QThread::msleep(2);
-            ++done;
-        }
+        const std::size_t total = 200, done = workWithBox(total);
         EXPECT_GT(returns, 0);
         EXPECT_EQ(done < total, isOnButton) << "one that was meant for the box before ends nothing";
     }

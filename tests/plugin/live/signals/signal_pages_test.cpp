@@ -54,6 +54,23 @@ protected:
         QTest::qWait(300); // the first frame comes at once
     }
     /// Under the patient's reference.
+    void recordThreeSeconds(const char *rate, const char *channel, int bytes)
+    {
+        device.holdTime();
+        openStream(rate);
+        startRecording();
+        device.advance(3s);
+        ASSERT_TRUE(reaches(channel, bytes));
+    }
+    /// By the device's clock; its first block has come.
+    void beginRecordingAt(const QByteArray &time)
+    {
+        device.holdTime();
+        device.setAnswer('b', [time](const QByteArray &) { return "@b01;" + time; });
+        press("polygraph");
+        startRecording();
+        ASSERT_TRUE(reaches("FLW", 250));
+    }
     void startRecording()
     {
         onNextBox([](QDialog &box) { box.accept(); });
@@ -97,11 +114,7 @@ class EndOfAStream : public SignalPages, public testing::WithParamInterface<Endi
 
 TEST_P(SignalPagesOfAFamily, RecordTheBlocksThatWereSentAndFillTheGap)
 {
-    device.holdTime();
-    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;05;02;01;03;04;00"); });
-    press("polygraph");
-    startRecording();
-    ASSERT_TRUE(reaches("FLW", 250));
+    beginRecordingAt("05;02;01;03;04;00");
     device.leaveOutBlocks(1);
     device.advance(20s);
     ASSERT_TRUE(soon([this] { return control<QLabel>("status")->text().endsWith(text(Txt::LossOfData)); }));
@@ -128,11 +141,7 @@ TEST_P(SignalPagesOfAFamily, RecordTheBlocksThatWereSentAndFillTheGap)
 
 TEST_P(SignalPagesOfAFamily, RecordTheFramesThatWereSentAndMarkTheGap)
 {
-    device.holdTime();
-    openStream("tenHertz");
-    startRecording();
-    device.advance(3s);
-    ASSERT_TRUE(reaches("FLW", 50));
+    recordThreeSeconds("tenHertz", "FLW", 50);
     device.leaveOutFrames(2);
     device.advance(7s);
     ASSERT_TRUE(reaches("FLW", 200));
@@ -158,11 +167,7 @@ INSTANTIATE_TEST_SUITE_P(Both, SignalPagesOfAFamily,
 
 TEST_P(EndOfAStream, ClosesTheRecordingAndLeavesTheLineQuiet)
 {
-    device.holdTime();
-    openStream("twentyFiveHertz");
-    startRecording();
-    device.advance(3s);
-    ASSERT_TRUE(reaches("PR", 75));
+    recordThreeSeconds("twentyFiveHertz", "PR", 75);
     switch (GetParam()) {
     case Ending::Back:
         pressInNextBox("yes");
@@ -201,11 +206,7 @@ TEST_F(SignalPages, AStreamGivesWayToACommandAndGoesOn)
 
 TEST_F(SignalPages, AskBeforeARecordingIsReplacedAndAfterALongGap)
 {
-    device.holdTime();
-    device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
-    press("polygraph");
-    startRecording();
-    ASSERT_TRUE(reaches("FLW", 250));
+    beginRecordingAt("00;00;00;00;00;00");
     EXPECT_GE(started("Year"), 2024) << "by the computer's clock, as the device has lost its own";
     pressInNextBox("no");
     device.advance(181 * 10s);
