@@ -15,7 +15,7 @@ namespace
 
 constexpr int doubleClick = 400, slowDoubleClick = 800; // ms
 constexpr int tremble = 10;                             // pixels
-constexpr char doubleClickIsOne[] = "doubleClickIsOne"; // a property
+constexpr char doubleClickIsOne[] = "doubleClickIsOne"; // a property: where
 
 /// The window system's milliseconds begin anew after 50 days.
 int since(quint32 before, quint32 now)
@@ -38,8 +38,11 @@ bool takesDoubleClickAsOne(QWindow &window, const QPointF &place)
     const QWidget *const page = QWidget::find(window.winId());
     if (!page)
         return false;
-    const QWidget *const control = page->childAt(page->mapFromGlobal(place).toPoint());
-    return (control ? control : page)->property(doubleClickIsOne).toBool();
+    const QWidget *const child = page->childAt(page->mapFromGlobal(place).toPoint());
+    const QWidget *const control = child ? child : page;
+    const QVariant area = control->property(doubleClickIsOne);
+    return area.isValid() &&
+           (area.toRect().isNull() || area.toRect().contains(control->mapFromGlobal(place).toPoint()));
 }
 
 /// What places on the screen are measured from: the same for all windows. Under Wayland, though, no program
@@ -80,9 +83,9 @@ SteadyHand::SteadyHand()
     qApp->installEventFilter(this);
 }
 
-void SteadyHand::takeDoubleClickAsOne(QWidget &control)
+void SteadyHand::takeDoubleClickAsOne(QWidget &control, const QRect &area)
 {
-    control.setProperty(doubleClickIsOne, true);
+    control.setProperty(doubleClickIsOne, area);
 }
 
 /// Clicks are judged where they come to a window: what code sends to a control is no hand's.
@@ -179,12 +182,15 @@ bool SteadyHand::dropsRest(const QMouseEvent &event)
 /// Of a double-click that began in another window, or that its control takes for one click.
 bool SteadyHand::isSecondHalf(const Press &press) const
 {
-    const bool leavesList = m_last.type == Qt::Popup && !m_last.window;
-    const int passed = since(m_last.time, press.time);
-    if (press.button != m_last.button || passed < 0 || passed >= (leavesList ? slowDoubleClick : doubleClick))
-        return false;
     const bool isSameWindow = press.window == m_last.window;
     if (isSameWindow && !takesDoubleClickAsOne(*press.window, press.place))
+        return false;
+    const bool leavesList = m_last.type == Qt::Popup && !m_last.window;
+    const int longest = isSameWindow ? std::max(doubleClick, QApplication::doubleClickInterval())
+                        : leavesList ? slowDoubleClick
+                                     : doubleClick;
+    const int passed = since(m_last.time, press.time);
+    if (press.button != m_last.button || passed < 0 || passed >= longest)
         return false;
     const bool isBetweenBoxes = !isSameWindow && m_last.type == Qt::Dialog && press.type == Qt::Dialog;
     return isBetweenBoxes || press.origin != m_last.origin ||

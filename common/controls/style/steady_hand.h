@@ -20,8 +20,9 @@ class SteadyHand : public QObject
 public:
     SteadyHand();
 
-    /// For a control on which a second click takes back what the first has done: a double-click is one click.
-    static void takeDoubleClickAsOne(QWidget &control);
+    /// For a control, or an area of it, on which a second click takes back what the first has done: a
+    /// double-click is one click.
+    static void takeDoubleClickAsOne(QWidget &control, const QRect &area = {});
 
 protected:
     bool eventFilter(QObject *receiver, QEvent *event) override;

@@ -3,6 +3,8 @@
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/reading_order.h"
 
+#include <QStringList>
+
 #include <algorithm>
 #include <cmath>
 #include <functional>

@@ -13,6 +13,8 @@ class QPainter;
 // What the device panel shows of the device. Places are pixels of the page.
 
 inline constexpr QRect deviceFront(50, 50, 330, 280);
+/// The round keys.
+inline constexpr QRect deviceSwitches(280, 180, 40, 90);
 
 /// Display, clock and lights as the device shows them.
 void paintDeviceFront(QPainter &painter, const CKestoAutoSettings &settings, const CMyOleDateTime &clock);

@@ -1,6 +1,7 @@
 #include "plugin/live/pages/panel_page.h"
 
 #include "common/controls/style/look.h"
+#include "common/controls/style/steady_hand.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "plugin/device/download/download_data.h"
 #include "plugin/live/pages/panel_drawing.h"
@@ -43,6 +44,7 @@ Page_MainView::Page_MainView(const CKestoAutoData &data, QWidget *parent)
     : Page_BaseView(data, parent), m_keepPairing(new QCheckBox(text(Txt::KeepInMyBluetoothDevices), this))
 {
     setObjectName("panel");
+    SteadyHand::takeDoubleClickAsOne(*this, deviceSwitches); // in the device's menus each press counts
     addButtons();
     m_keepPairing->setObjectName("keepPairing");
     m_keepPairing->move(deviceFront.right() + 20, 10);
@@ -143,17 +145,6 @@ void Page_MainView::mousePressEvent(QMouseEvent *event)
     if (event->button() == Qt::LeftButton)
         m_pressedKey = keyUnder(*event);
     follow(*event);
-}
-
-/// The round keys switch something, which their second press puts back. In the device's menus each press
-/// counts.
-void Page_MainView::mouseDoubleClickEvent(QMouseEvent *event)
-{
-    constexpr int roundKeys = 0x00C;
-    if (keyUnder(*event) & roundKeys)
-        follow(*event);
-    else
-        mousePressEvent(event);
 }
 
 void Page_MainView::mouseReleaseEvent(QMouseEvent *event)

@@ -2,6 +2,7 @@
 
 #include "plugin/device/download/download_data.h"
 #include "tests/support/keys_and_clicks.h"
+#include "tests/support/mouse_click.h"
 
 #include <QSignalSpy>
 #include <gtest/gtest.h>
@@ -49,11 +50,18 @@ TEST(PanelPage, AKeyOfTheDeviceCountsWhenThePressBeganOnIt)
     QTest::mouseRelease(&panel, Qt::LeftButton, {}, key);
     EXPECT_TRUE(keys.isEmpty());
 
+    panel.show();
     const QPoint menuKey(90, 290);
-    for (const auto &[place, presses] : {std::pair(key, 1), {menuKey, 2}}) {
-        for (const QTest::MouseAction action : {MousePress, MouseRelease, MouseDClick, MouseRelease})
-            QTest::mouseEvent(action, &panel, Qt::LeftButton, {}, place);
-        EXPECT_EQ(keys.count(), presses) << "a double-click";
+    for (const auto &[place, presses] : {std::pair(key, 2), {menuKey, 4}}) {
+        for (const int after : {1000, 200, 200, 1000}) // three quick ones, and one more
+            clickByHand(panel, place, after);
+        EXPECT_EQ(keys.count(), presses);
         keys.clear();
     }
+    const int usual = QApplication::doubleClickInterval();
+    QApplication::setDoubleClickInterval(800); // for a slow hand
+    clickByHand(panel, key, 1000);
+    clickByHand(panel, key, 600);
+    EXPECT_EQ(keys.count(), 1);
+    QApplication::setDoubleClickInterval(usual);
 }
