@@ -187,6 +187,7 @@ QWidget *CKestoAutoAnalysis::buildReading()
     progress->setTextVisible(false);
     m_cancel = new QPushButton(text(Txt::Cancel));
     m_cancel->setObjectName("cancel");
+    m_cancel->setAutoDefault(true); // Return presses it
     connect(m_cancel, &QPushButton::clicked, this, &CKestoAutoAnalysis::stopReading);
     return centred({title, progress, m_cancel}, this);
 }

@@ -100,6 +100,7 @@ void CMgrFormUpldCheckList::addRow(QGridLayout &grid, int position)
         return;
     auto *edit = new QPushButton(text(Txt::Edit));
     edit->setObjectName("edit" + number);
+    edit->setAutoDefault(true); // Return presses it
     edit->setCursor(Qt::PointingHandCursor);
     connect(edit, &QPushButton::clicked, this, [this, position] {
         m_card->ModifyItem(position, m_settings.get());

@@ -34,6 +34,7 @@ void arrange(CQDVDialog &dialog, QLayout *controls, const QString &picture, QWid
     content->addWidget(image, 0, Qt::AlignVCenter);
 
     auto *layout = columnWithMargins(&dialog);
+    buttons->setParent(nullptr); // Tab follows the order in which widgets come into the window
     layout->addLayout(content, 1);
     layout->addWidget(buttons);
 }
@@ -90,6 +91,7 @@ CMgrComplianceDlg::CMgrComplianceDlg(QWidget *parent)
     controls->addStretch(1);
     QDialogButtonBox *buttons = addButtons();
     arrange(*this, controls, "change-patient", buttons);
+    m_new->setFocus();
 
     connect(m_new, &QRadioButton::clicked, this, [this] { choose(Mode::NewPatient); });
     connect(m_existing, &QRadioButton::clicked, this, [this] { choose(Mode::ExistingPatient); });

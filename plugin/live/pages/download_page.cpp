@@ -17,6 +17,7 @@ DownloadPage::DownloadPage(const CKestoAutoData &data, QWidget *parent)
     m_progress->setTextVisible(false);
     auto *cancel = new QPushButton(text(Txt::Cancel));
     cancel->setObjectName("cancel");
+    cancel->setAutoDefault(true); // Return presses it
     connect(cancel, &QPushButton::clicked, this, &DownloadPage::cancelled);
 
     auto *layout = new QVBoxLayout(this);

@@ -18,6 +18,7 @@ QPushButton *button(const char *name, Txt caption)
 {
     auto *made = new QPushButton(text(caption));
     made->setObjectName(name);
+    made->setAutoDefault(true); // Return presses it
     return made;
 }
 

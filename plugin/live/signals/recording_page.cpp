@@ -41,6 +41,7 @@ QPushButton *RecordingPage::addButton(Txt caption, const char *name)
 {
     auto *button = new QPushButton(text(caption));
     button->setObjectName(name);
+    button->setAutoDefault(true); // Return presses it
     button->setMinimumWidth(96);
     m_buttons->insertWidget(m_buttons->count() - 1, button);
     return button;

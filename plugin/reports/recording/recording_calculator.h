@@ -170,4 +170,5 @@ private:
     Figure m_pressurePercentile;
     bool m_isScored = false;
     bool m_hasScoredBreathing = false; ///< by an analysis that had all breaths, or by hand
+    bool m_wereDesaturationsSought = false;
 };

@@ -97,6 +97,8 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
     const std::vector<Scoring> scorings = m_recording.scorings();
     m_isScored = areScoredAlike(scorings);
     m_hasScoredBreathing = m_isScored && isBreathingScored(scorings, m_recording);
+    const std::optional<AlgoAdvParameters> detection = m_recording.detection();
+    m_wereDesaturationsSought = detection && detection->getDESATDetector() != 0;
     CKestoOxyReportSrcCalculator::EventAnalysis();
 }
 
@@ -302,7 +304,7 @@ QString CKestoAutoOxyReportSrcCalculator::GetHypTotString() const
 QString CKestoAutoOxyReportSrcCalculator::GetDesatLinkedString(EventClass eventClass,
                                                                EventSubClass subClass) const
 {
-    if (!m_hasScoredBreathing)
+    if (!m_hasScoredBreathing || !m_wereDesaturationsSought)
         return g_NoValueText;
     const auto linked = m_events.withDesaturation.find(EventType::Respiratory);
     if (linked == m_events.withDesaturation.end())

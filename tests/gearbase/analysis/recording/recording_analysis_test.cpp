@@ -215,6 +215,7 @@ TEST_F(Recordings, APolygraphyIsScoredByHandOrByTheAutomaticAnalysis)
     EXPECT_TRUE(analyse(0));
     EXPECT_EQ(told->messages(), std::vector{"access to file " + data->GetAlgoFileName() + " is denied"});
     EXPECT_EQ(desaturations(), "ODI --");
+    EXPECT_EQ(linked(), "--");
 }
 
 TEST_F(Recordings, ScoringThatCannotBeStoredIsToldAndNotShown)

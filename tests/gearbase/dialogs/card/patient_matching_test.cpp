@@ -50,6 +50,17 @@ protected:
 
 } // namespace
 
+TEST_F(PatientMatching, TheKeyboardBeginsAtTheChoice)
+{
+    dialog.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_EQ(dialog.focusWidget()->objectName(), "newPatient");
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Down);
+    EXPECT_TRUE(existing.isChecked());
+    EXPECT_TRUE(list.isEnabled());
+    EXPECT_FALSE(ok.isEnabled());
+}
+
 TEST_F(PatientMatching, FindsAPatientByTheBeginningOfHisName)
 {
     EXPECT_TRUE(ok.isEnabled());
