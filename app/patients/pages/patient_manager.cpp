@@ -293,8 +293,9 @@ void PatientMgrView::deletePatient()
     const std::shared_ptr<CSLDataPatient> patient = m_shell.document().patient();
     if (!patient || !CPUIDFinder(m_shell.patientRoot()).CanWriteListFile(true))
         return;
-    // Several patients can bear one name.
-    const QString whom = CPUIDIdentity::of(*patient).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
+    // Several patients can bear one name, and another computer may have corrected it.
+    const QString whom =
+        CPUIDIdentity::of(presentRecord(*patient)).GetDisplayName() + " (" + patient->GetPUID() + ") ?";
     CDlgConfirmation question(this);
     question.preferCancel();
     if (question.ShowConfirmationDlg(text(Txt::DoYouReallyWantToRemovePatient), whom, "patient-warning",

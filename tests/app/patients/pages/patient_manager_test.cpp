@@ -7,6 +7,7 @@
 #include "tests/app/patients/shown_pages.h"
 #include "tests/support/keys_and_clicks.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <gtest/gtest.h>
 
@@ -199,8 +200,17 @@ TEST_F(PatientManager, FindsThePatientsOfAPractitioner)
 TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
 {
     clickLine(0);
-    pressInNextBox("cancel");
+    CSLDataPatient corrected("PAT1", root); // by another computer
+    corrected.Load();
+    changePatient(corrected, [](CSLDataPatient &stored) { stored.info.lastName = "Durant"; });
+    QString question;
+    onNextBox([&](QDialog &box) {
+        for (const auto *label : box.findChildren<QLabel *>())
+            question += label->text();
+        box.reject();
+    });
     view.deletePatient();
+    EXPECT_TRUE(question.contains("DURANT", Qt::CaseInsensitive)) << question.toStdString();
     EXPECT_EQ(shell.document().patientId(), "PAT1");
 
     // Nothing is reported as deleted that may still be somewhere.
@@ -229,7 +239,7 @@ TEST_F(PatientManager, DeletesThePatientOnlyAfterAQuestion)
     QStringList deleted;
     for (const CSmartList2Row &row : find<CSmartList2Ctrl>("deletedPatients").rows())
         deleted += row.GetCell(0)->GetCellStr() + row.GetRowID();
-    EXPECT_EQ(deleted, QStringList({"Roux####PAT1-3", "Petit####PAT1-4", "Durand####PAT1"}));
+    EXPECT_EQ(deleted, QStringList({"Roux####PAT1-3", "Petit####PAT1-4", "Durant####PAT1"}));
 }
 
 TEST_F(PatientManager, ShowsThePatientsOfAnotherFolder)
