@@ -43,14 +43,28 @@ Settings readFromDevice(DeviceType type)
     return readBack(prescribed(type), prescribed(type));
 }
 
+/// The user sees it in the box before the sending.
+bool isConfirmed(const Settings &before, const Settings &edited)
+{
+    std::vector<QString> linesBefore, lines;
+    before.GetMainSettings(linesBefore, before.linkGroups());
+    edited.GetMainSettings(lines, edited.linkGroups());
+    return lines != linesBefore ||
+           !changedParameters(before, edited, Settings(before.GetDeviceType())).empty();
+}
+
 /// False when the edit changed nothing.
-bool reachesDevice(const Settings &before, const Settings &edited)
+bool reachesDevice(const Settings &before, const Settings &edited, bool isShown = true)
 {
     Settings held = before;
     EXPECT_TRUE(held.takeChanges(before, edited));
     EXPECT_TRUE(held == edited) << "not taken over: see takeChanges()";
     EXPECT_TRUE(readBack(before, edited) == edited) << "not sent: it stands in no order of a written command";
-    return !(edited == before);
+    if (edited == before)
+        return false;
+    EXPECT_TRUE(isConfirmed(before, edited) || !isShown)
+        << "sent without a word: see linkGroups() and GetMainSettings()";
+    return true;
 }
 
 /// One step, wherever the value stands.
@@ -71,8 +85,9 @@ TEST(SentSettings, EveryValueThatCanBeEditedReachesTheDevice)
         SCOPED_TRACE(before.GetDeviceTypeLabel().toStdString());
         for (const Value value : valuesOf(type)) {
             SCOPED_TRACE("SettingsEdit::Value " + std::to_string(int(value)));
-            const bool isWithoutBackup = value == Value::Frequency && !before.IsBilevelST();
-            EXPECT_NE(reachesDevice(before, stepped(SettingsEdit(before, defaults), value)), isWithoutBackup);
+            const bool isShown = before.IsBilevelST() || (value != Value::Frequency && value != Value::Ratio);
+            EXPECT_EQ(reachesDevice(before, stepped(SettingsEdit(before, defaults), value), isShown),
+                      isShown || value == Value::Ratio);
         }
         const AdvancedEdit advanced(before, defaults);
         for (const AdvancedRow &row : advanced.rows()) {
