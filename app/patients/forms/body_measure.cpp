@@ -9,7 +9,7 @@ std::optional<int> BodyMeasure::read(const QString &typed) const
         return 0;
     const std::optional<double> number = readNumber(typed);
     const int kept = number ? unit.read(QString::number(*number)) : 0;
-    return kept >= lowest && kept <= highest ? std::optional(kept) : std::nullopt;
+    return limits.allow(kept) ? std::optional(kept) : std::nullopt;
 }
 
 std::array<BodyMeasure, 2> bodyMeasures(bool isMetric)
@@ -21,6 +21,6 @@ std::array<BodyMeasure, 2> bodyMeasures(bool isMetric)
     const Unit centimetres{Txt::Cm, asItIs, rounded}, kilograms{Txt::Kg, asItIs, rounded};
     const Unit inches{Txt::In, CDM::ConvertCentimetersToInches, CDM::ConvertInchToCentimeters};
     const Unit pounds{Txt::Lb, CDM::ConvertKilogramsTolb, CDM::ConvertLbsToKilograms};
-    return {{{"height", Txt::Height, &Info::height, 20, 280, isMetric ? centimetres : inches},
-             {"weight", Txt::Weight, &Info::weight, 1, 650, isMetric ? kilograms : pounds}}};
+    return {{{"height", Txt::Height, &Info::height, heightLimits, isMetric ? centimetres : inches},
+             {"weight", Txt::Weight, &Info::weight, weightLimits, isMetric ? kilograms : pounds}}};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundation/patient/body_limits.h"
 #include "common/foundation/patient/patient_info.h"
 #include "common/foundation/texts/texts.h"
 
@@ -17,7 +18,7 @@ struct BodyMeasure {
     const char *name;
     Txt label;
     std::int32_t CSLDataPatientInfo::*value; ///< 0: not given
-    int lowest, highest;
+    BodyLimits limits;
     Unit unit;
 
     QString text(int number) const { return number == 0 ? QString() : unit.text(number); }

@@ -86,9 +86,9 @@ bool ContactPage::checkMeasures()
     const std::optional<BodyMeasure> wrong = m_editor->wrongMeasure();
     if (!wrong)
         return true;
-    const QString range =
-        QString(" [%1 ... %2] %3")
-            .arg(wrong->text(wrong->lowest), wrong->text(wrong->highest), text(wrong->unit.name));
+    const QString range = QString(" [%1 ... %2] %3")
+                              .arg(wrong->text(wrong->limits.lowest), wrong->text(wrong->limits.highest),
+                                   text(wrong->unit.name));
     CDlgConfirmation(this).ShowConfirmationDlg(text(wrong->label), text(Txt::PleaseEnterAValidValue) + range,
                                                "error", false);
     m_editor->goToField(wrong->name);

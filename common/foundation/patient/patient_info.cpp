@@ -1,6 +1,7 @@
 #include "common/foundation/patient/patient_info.h"
 
 #include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/body_limits.h"
 #include "common/foundation/patient/patient_companion.h"
 #include "common/foundation/values/device_values.h"
 
@@ -55,7 +56,7 @@ bool CSLDataPatientInfo::operator==(const CSLDataPatientInfo &other) const
 bool CSLDataPatientInfo::GetBMI(double &value) const
 {
     value = 0;
-    if (height <= 0 || weight <= 0)
+    if (!heightLimits.allow(height) || !weightLimits.allow(weight))
         return false;
     const double metres = height / 100.0;
     value = weight / (metres * metres);

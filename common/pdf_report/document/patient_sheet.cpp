@@ -1,5 +1,7 @@
 #include "common/controls/style/picture_file.h"
 #include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/body_limits.h"
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/texts.h"
 #include "common/foundation/values/device_values.h"
@@ -37,15 +39,18 @@ void addPerson(std::vector<Row> &rows, const CSLDataPatientInfo &info)
         rows.push_back({text(Txt::Sex), text(info.sex == Sex::Male ? Txt::Male : Txt::Female)});
 
     const bool isUs = !usesMetricUnits();
+    const QString weight = isUs ? CDM::ConvertKilogramsTolb(info.weight) + ' ' + text(Txt::Lb)
+                                : formatText("%d %s", info.weight, text(Txt::Kg)),
+                  height = isUs ? CDM::ConvertCentimetersToInches(info.height) + ' ' + text(Txt::In)
+                                : formatText("%d %s", info.height, text(Txt::Cm));
     if (info.weight > 0)
-        rows.push_back({text(Txt::Weight), isUs ? CDM::ConvertKilogramsTolb(info.weight) + ' ' + text(Txt::Lb)
-                                                : formatText("%d %s", info.weight, text(Txt::Kg))});
+        rows.push_back({text(Txt::Weight), weightLimits.allow(info.weight) ? weight : g_NoValueText});
     if (info.height > 0)
-        rows.push_back(
-            {text(Txt::Height), isUs ? CDM::ConvertCentimetersToInches(info.height) + ' ' + text(Txt::In)
-                                     : formatText("%d %s", info.height, text(Txt::Cm))});
+        rows.push_back({text(Txt::Height), heightLimits.allow(info.height) ? height : g_NoValueText});
     if (double index = 0; info.GetBMI(index))
         rows.push_back({text(Txt::BMI), formatText("%.2f %s", index, text(Txt::KgM)), 1});
+    else if (info.weight > 0 && info.height > 0)
+        rows.push_back({text(Txt::BMI), g_NoValueText, 1});
 }
 
 void addAddress(std::vector<Row> &rows, const PostalAddress &address, const QString &suffix)

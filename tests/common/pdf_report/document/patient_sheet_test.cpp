@@ -99,6 +99,12 @@ TEST_F(PatientSheet, HasOnlyTheRowsThatAreKnown)
 
     appProfile().setText("UI", "Units", "US");
     EXPECT_TRUE(print().contains(QRegularExpression("Weight : 154[.0-9]* lb Height : 6[89][.0-9]* in")));
+
+    patient.info.weight = 815; // as earlier versions stored what was typed with a decimal mark
+    EXPECT_TRUE(
+        print().contains(QRegularExpression("Weight : -- Height : 6[89][.0-9]* in BMI : -- Address")));
+    patient.info.height = 18;
+    EXPECT_TRUE(print().contains("Weight : -- Height : -- BMI : -- Address"));
 }
 
 TEST_F(PatientSheet, KeepsItsTextsAwayFromThePhotoAndThePhotosProportions)
