@@ -208,7 +208,7 @@ EditPage::EditPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
         // The registry still knows whom a damaged file belongs to.
         CPUIDFinder registry(m_shell.patientRoot());
         registry.Load();
-        if (const auto identity = registry.FindByPUID(puid)) {
+        if (const auto identity = registry.FindByPUID(puid); identity && !identity->isUnknown()) {
             m_patient->info.lastName = identity->lastName;
             m_patient->info.firstName = identity->firstName;
             m_patient->info.home.town = identity->town;

@@ -293,11 +293,12 @@ void FolderCopy::listCopied(const Progress &progress)
 {
     const auto list = [this] {
         for (const Patient &patient : m_patients) {
-            if (!patient.isDamaged || !patient.identity || patient.state == State::LeftOut)
+            if (!patient.isDamaged || !patient.identity || patient.state == State::LeftOut ||
+                patient.target.kind != CopyTarget::Kind::NewPatient)
                 continue;
             CPUIDIdentity identity = *patient.identity; // his file does not tell who he is
             identity.puid = patient.target.puid;
-            m_target.AddIdentity(identity);
+            m_target.replaceIdentity(identity.puid, identity);
         }
         settleDevices();
         return true;

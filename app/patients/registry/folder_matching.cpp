@@ -89,6 +89,7 @@ bool hasGone(const QString &root, const QString &puid)
 
 struct Folder {
     std::optional<CPUIDIdentity> patient;
+    bool isUnknown = false;
     bool isWithoutFile = false;
     bool isNewerThanList = false;
     std::uint64_t inode = 0;
@@ -133,6 +134,12 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
         folders[i].isNewerThanList = known && folders[i].patient;
         if (known && !folders[i].patient)
             folders[i].patient = *known;
+        // One that cannot even be opened may be sound.
+        folders[i].isUnknown =
+            !folders[i].patient &&
+            QFile(CSLDataPatient(found->puid, root).patientFile()).open(QIODevice::ReadOnly);
+        if (folders[i].isUnknown)
+            folders[i].patient = CPUIDIdentity{found->puid, {}, found->puid, {}, {}, {}};
     };
     if (!doAtOnce(folders.size(), progress, look))
         return std::nullopt;
@@ -142,6 +149,8 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
         result.hasNewerFiles = result.hasNewerFiles || folders[i].isNewerThanList;
         if (folders[i].patient) {
             result.inodes.insert(folders[i].patient->puid, folders[i].inode);
+            if (folders[i].isUnknown)
+                result.unknown.insert(folders[i].patient->puid);
             result.patients.push_back(std::move(*folders[i].patient));
         }
         if (folders[i].isWithoutFile)

@@ -3,7 +3,6 @@
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
-#include "common/foundation/storage/file_tools.h"
 #include "common/foundation/texts/text_comparison.h"
 
 #include <QDir>
@@ -49,6 +48,19 @@ std::optional<std::vector<FolderEntry>> leftOfBeginning(const QString &folder)
     return isCutOff ? std::move(entries) : std::nullopt;
 }
 
+/// For a name that is no UTF-8, so that no text opens the file. False when it stays.
+bool putNameRight(const std::filesystem::path &file)
+{
+    const QString path =
+        QFile::decodeName(file.parent_path().c_str()) + '/' + QString::fromLatin1(file.filename().c_str());
+    const bool isPatients = (path + '/').contains(g_PatientFolderSuffix + QString('/'));
+    if (!isPatients || !isMissing(path))
+        return false;
+    std::error_code error;
+    std::filesystem::rename(file, QFile::encodeName(path).toStdString(), error);
+    return !error;
+}
+
 } // namespace
 
 std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
@@ -56,14 +68,20 @@ std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
     namespace fs = std::filesystem;
     std::error_code error;
     std::vector<FolderEntry> entries;
+    std::vector<fs::path> misnamed;
     fs::directory_iterator entry(QFile::encodeName(folder).toStdString(), error);
     for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
         std::error_code ignored; // an entry that has just gone is no folder
-        entries.push_back({QFile::decodeName(entry->path().filename().c_str()), entry->is_directory(ignored),
-                           entry->is_symlink(ignored)});
+        const QByteArray name = entry->path().filename().c_str();
+        entries.push_back(
+            {QFile::decodeName(name), entry->is_directory(ignored), entry->is_symlink(ignored)});
+        if (QFile::encodeName(entries.back().name) != name)
+            misnamed.push_back(entry->path());
     }
     if (error)
         return std::nullopt;
+    if (std::ranges::count_if(misnamed, putNameRight) > 0)
+        return entriesOf(folder);
     std::ranges::sort(entries, {}, &FolderEntry::name);
     return entries;
 }
@@ -117,10 +135,12 @@ std::optional<PatientInFolder> patientIn(const QString &root, const QString &fol
     QString puid = folderName.chopped(g_PatientFolderSuffix.size());
     if (puid.startsWith(g_DeletedPatientPrefix))
         puid.remove(0, g_DeletedPatientPrefix.size());
-    const QString path = root + '/' + folderName + '/' + puid + g_ExtPatientFile;
-    FileStamp file = FileStamp::of(path);
+    const QString folder = root + '/' + folderName + '/', name = puid + g_ExtPatientFile;
+    FileStamp file = FileStamp::of(folder + name);
     if (!file.isFile)
-        file = FileStamp::of(pathIgnoringCase(path));
+        for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>()))
+            if (entry.name.compare(name, Qt::CaseInsensitive) == 0)
+                file = FileStamp::of(folder + entry.name);
     return file.isFile && !puid.isEmpty() ? std::optional(PatientInFolder{puid, file}) : std::nullopt;
 }
 

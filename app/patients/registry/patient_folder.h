@@ -14,6 +14,8 @@ struct FolderEntry {
 };
 
 /// Everything in a folder, hidden entries too, sorted by name; nothing when it cannot be read to its end.
+/// What belongs to a patient and came from another system with a name in Latin-1 gets a readable one on the
+/// disk, unless that is taken there.
 std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder);
 
 /// False when there is one already: of two computers that make it, only one gets true, however old their

@@ -15,8 +15,16 @@ CPUIDIdentity CPUIDIdentity::of(const CSLDataPatient &patient)
     return identity;
 }
 
+bool CPUIDIdentity::isUnknown() const
+{
+    return lastName == puid && firstName.isEmpty() && !hasBirthDate() && town.isEmpty() &&
+           serialNumber.isEmpty();
+}
+
 CurrentDevice CPUIDIdentity::deviceOfDamaged(const CSLDataPatient &patient) const
 {
+    if (isUnknown())
+        return {};
     const QDateTime written = QFileInfo(patient.patientFile()).lastModified();
     return {deviceType, serialNumber,
             written.isValid() ? CMyOleDateTime::fromUnixTime(written.toSecsSinceEpoch())

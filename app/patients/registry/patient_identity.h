@@ -23,6 +23,8 @@ public:
 
     static CPUIDIdentity of(const CSLDataPatient &patient);
 
+    /// Nothing but his identifier is known, as of whoever's record was damaged before a list had him.
+    bool isUnknown() const;
     /// The device of a patient whose damaged file no longer tells it: he had it when that was written.
     CurrentDevice deviceOfDamaged(const CSLDataPatient &patient) const;
 

@@ -406,7 +406,11 @@ std::optional<std::vector<CPUIDIdentity>> CPUIDFinder::ListPatientsOfFolder(cons
     finder.readListFile(false);
     auto found = findPatientsInFolders(finder.m_root, finder.m_identities, finder.m_stamp, progress,
                                        outdatedUnder(finder.m_root));
-    return found ? std::optional(std::move(found->patients)) : std::nullopt;
+    if (!found)
+        return std::nullopt;
+    std::erase_if(found->patients,
+                  [&](const CPUIDIdentity &patient) { return found->unknown.contains(patient.puid); });
+    return std::move(found->patients);
 }
 
 QString CPUIDFinder::GetPatientIdFromFolder(const QString &root, const QString &folderName)

@@ -8,6 +8,7 @@
 #include <QDirIterator>
 #include <QFileInfo>
 
+#include <cstdio>
 #include <map>
 
 inline const CMyOleDateTime someBirthDate(1960, 5, 17, 0, 0, 0);
@@ -27,6 +28,14 @@ inline void makeFile(const QString &path, const QByteArray &content = "content")
 {
     QDir().mkpath(QFileInfo(path).path());
     writeWholeFile(path, content);
+}
+
+/// Gives a file or folder its name in Latin-1, as some ZIP files bring it.
+inline bool nameInLatin1(const QString &path)
+{
+    const qsizetype name = path.lastIndexOf('/') + 1;
+    return std::rename(QFile::encodeName(path), path.first(name).toUtf8() + path.sliced(name).toLatin1()) ==
+           0;
 }
 
 /// Every file and folder below a folder, by its path there.

@@ -322,6 +322,11 @@ TEST_F(PatientEditing, ReplacesADamagedFileOnlyAfterAQuestion)
     EXPECT_EQ(stored("PAT00000001")->info.firstName, "Marie") << "which no list knows";
     EXPECT_EQ(stored("PAT00000001")->info.home.town, "Lyon");
     EXPECT_EQ(QDir(root + "/PAT00000001_KV").entryList({"*damaged*"}).size(), 1);
+
+    makeFile(file, sound.first(sound.size() / 2));
+    ASSERT_TRUE(QFile::remove(CPUIDFinder(root).listFile()));
+    edit();
+    EXPECT_EQ(typed("lastName"), "Durand") << "half a record tells more than a list made after it was cut";
 }
 
 TEST(ContactEditor, GivesBackWhatNobodyTouched)

@@ -74,7 +74,7 @@ TEST_F(CopyingPatients, GivesAPatientANewIdentifierWhenHisIsTaken)
     makeFile(source + "/2_KV/2_SDCard Data/S2/20240202/2.dat");
     makeFile(target + "/2_KV/2.kv1", "damaged");
 
-    const FolderCopy report = copy({"2"});
+    const FolderCopy report = copy({"2"}, SamePatient::No);
     EXPECT_TRUE(report.isComplete());
     EXPECT_TRUE(report.errors().empty());
     const auto copied = contentOf(target);
@@ -84,8 +84,8 @@ TEST_F(CopyingPatients, GivesAPatientANewIdentifierWhenHisIsTaken)
     EXPECT_EQ(copied.at("2_KV/2.kv1"), "damaged");
     CPUIDFinder registry(target);
     ASSERT_EQ(registry.Load(), 0);
-    EXPECT_EQ(puidsOf(registry.identities()), "PAT00000001");
-    EXPECT_EQ(registry.identities()[0].lastName, "Durand");
+    EXPECT_EQ(puidsOf(registry.identities()), "2 PAT00000001");
+    EXPECT_EQ(registry.identities()[1].lastName, "Durand");
 }
 
 TEST_F(CopyingPatients, KeepsEveryPersonApartAndLosesNobody)
@@ -512,6 +512,37 @@ TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
     ASSERT_TRUE(QFile::remove(record) && QFile::link(record, record));
     copyBetween(target, source, {"PAT00000004"}, SamePatient::No);
     EXPECT_TRUE(QFileInfo(record).isSymLink());
+}
+
+TEST_F(CopyingPatients, TakesEverybodyFromAFolderOfAnotherSystemAndBack)
+{
+    const QString report = "/MÜLLER55_KV/MÜLLER55 - Rapport Synthèse.pdf";
+    ASSERT_TRUE(makePatient(source, "MÜLLER55", "Müller"));
+    CSLDataPatient holder("MÜLLER55", source);
+    ASSERT_TRUE(changePatient(holder, [](auto &stored) {
+        stored.setDevice({DeviceType::Auto2700, "S1", someBirthDate});
+    }));
+    makeFile(source + "/MÜLLER55_KV/MÜLLER55_202401010000.kv2");
+    makeFile(source + report);
+    makeFile(source + "/PAT00000002_KV/PAT00000002.kv1", "cut");
+    for (const QString &name : QDir(source + "/MÜLLER55_KV").entryList(QDir::Files))
+        ASSERT_TRUE(nameInLatin1(source + "/MÜLLER55_KV/" + name));
+    ASSERT_TRUE(nameInLatin1(source + "/MÜLLER55_KV"));
+
+    CPUIDFinder registry(source);
+    ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(puidsOf(registry.identities()), "MÜLLER55 PAT00000002");
+    EXPECT_EQ(copy({"MÜLLER55", "PAT00000002"}).errors().size(), 1u) << "one record is damaged";
+    for (const char *folder : {"/MÜLLER55_KV", "/PAT00000002_KV"})
+        EXPECT_EQ(contentOf(target + folder), contentOf(source + folder));
+    EXPECT_TRUE(QFileInfo::exists(target + report));
+
+    // A record that no list explains is restored from the copy.
+    makeFile(source + "/MÜLLER55_KV/MÜLLER55.kv1", "cut");
+    ASSERT_TRUE(QFile::remove(registry.listFile()));
+    EXPECT_TRUE(copyBetween(target, source, {"MÜLLER55"}, SamePatient::No).isComplete());
+    ASSERT_EQ(holder.Load(), 0);
+    EXPECT_EQ(holder.device().serialNumber, "S1");
 }
 
 TEST_F(CopyingPatients, NamesWhatCouldNotBeCopied)

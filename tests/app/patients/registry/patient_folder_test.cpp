@@ -15,16 +15,20 @@ TEST(PatientFolder, TakesItsFilesAlongToANewIdentifier)
     const QString root = home.file("patients");
     for (const char *name :
          {"12.kv1", "12.kv3", "12.jpg", "12_202412121212.kv2", "12_KV.alg", "12_SDCard Data/S/12_a",
-          "12 - report.pdf", "12 - 3.txt", "120.txt", ".hidden", "notes 12.txt"})
+          "12 - Rapport Synthèse.pdf", "12 - 3.txt", "120.txt", ".hidden", "notes 12.txt", "été.txt"})
         makeFile(root + "/12_KV/" + name);
+    for (const char *name : {"12 - Rapport Synthèse.pdf", "été.txt"})
+        ASSERT_TRUE(nameInLatin1(root + "/12_KV/" + name));
+    makeFile(root + "/12_KV/été.txt", "another");
     ASSERT_TRUE(RenamePatientFolder(root, "12", "P"));
 
     std::map<QString, QByteArray> expected{
         {"P_KV", "(folder)"}, {"P_KV/P_SDCard Data", "(folder)"}, {"P_KV/P_SDCard Data/S", "(folder)"}};
     for (const char *name :
          {"P.kv1", "P.kv3", "P.jpg", "P_202412121212.kv2", "P_KV.alg", "P_SDCard Data/S/12_a",
-          "P - report.pdf", "P - 3.txt", "120.txt", ".hidden", "notes 12.txt"})
+          "P - Rapport Synthèse.pdf", "P - 3.txt", "120.txt", ".hidden", "notes 12.txt"})
         expected[QString("P_KV/") + name] = "content";
+    expected["P_KV/été.txt"] = "another"; // which was in the way
     EXPECT_EQ(contentOf(root), expected);
 }
 

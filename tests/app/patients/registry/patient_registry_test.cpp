@@ -48,7 +48,7 @@ TEST_F(PatientRegistry, StoresItsListInTheAgreedBytes)
     EXPECT_EQ(again.FindBySerialNumber("S7")->deviceType, DeviceType::Auto2700);
 }
 
-TEST_F(PatientRegistry, IsRebuiltFromTheReadablePatientsWhenItsFileIsMissingOrDamaged)
+TEST_F(PatientRegistry, IsRebuiltFromTheFoldersWhenItsFileIsMissingOrDamaged)
 {
     ASSERT_TRUE(makePatient(root, "PAT00000002", "Durand"));
     ASSERT_TRUE(makePatient(root, "PAT00000001", "Bernard"));
@@ -58,7 +58,10 @@ TEST_F(PatientRegistry, IsRebuiltFromTheReadablePatientsWhenItsFileIsMissingOrDa
     ASSERT_TRUE(makePatient(root, "PAT00000003", "Live"));
     makeFile(root + "/PAT00000004_KV/PAT00000004.kv1", "no patient");
     makeFile(root + "/PAT00000005_KV/other.kv1");
-    const QString patients = "#5 PAT00000001 PAT00000002 PAT00000003";
+    ASSERT_TRUE(makePatient(root, "MÜLLER55", "Müller"));
+    for (const char *name : {"MÜLLER55_KV/MÜLLER55.kv1", "MÜLLER55_KV/MÜLLER55.kv3", "MÜLLER55_KV"})
+        ASSERT_TRUE(nameInLatin1(root + '/' + name));
+    const QString patients = "#5 MÜLLER55 PAT00000001 PAT00000002 PAT00000003 PAT00000004";
 
     CPUIDFinder missing(root);
     ASSERT_EQ(missing.Load(), 0);
@@ -72,6 +75,10 @@ TEST_F(PatientRegistry, IsRebuiltFromTheReadablePatientsWhenItsFileIsMissingOrDa
         EXPECT_EQ(puidsOf(registry.identities()), patients);
         EXPECT_EQ(readWholeFile(registry.listFile()), sound);
     }
+
+    ASSERT_TRUE(makePatient(root, "PAT00000004", "Moreau")) << "restored";
+    EXPECT_EQ(missing.LoadAndMatchFolders(), 0);
+    EXPECT_EQ(missing.FindByPUID("PAT00000004")->lastName, "Moreau");
     EXPECT_TRUE(notifier->messages().empty());
 }
 
