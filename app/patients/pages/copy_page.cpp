@@ -11,10 +11,11 @@
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
 
-#include <QDir>
+#include <QDirIterator>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -25,7 +26,15 @@ namespace
 {
 
 constexpr int linesPerPage = 28, pictureSize = 32;
-const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath");
+const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath"),
+              exportRootKey = QStringLiteral("ExportPath"),
+              filledRootKey = QStringLiteral("FilledPath"); ///< that of the export, once it has held patients
+
+/// That of the import until it has one of its own.
+QString exportRoot()
+{
+    return appProfile().text(section, exportRootKey, appProfile().text(section, rightRootKey));
+}
 
 /// Breaks on a narrow page: two lines are no higher than the buttons beside them. A height that depends on
 /// the width would make the page scroll, which then gives its lists all that they could use.
@@ -58,7 +67,7 @@ CopyPage::CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
 {
     shell.showIdentityBand(false, false);
     m_left.root = shell.patientRoot();
-    m_right.root = appProfile().text(section, rightRootKey);
+    m_right.root = m_imports ? appProfile().text(section, rightRootKey) : exportRoot();
 
     auto *choose = new MyButton;
     choose->LoadButImage("choose-folder", {look::icon, look::icon});
@@ -185,6 +194,8 @@ void CopyPage::FillFolderPatientList(Side &side)
             side.list->AddRow(std::move(row));
         }
     }
+    if (!m_imports && &side == &m_right && !side.patients.empty())
+        appProfile().setText(section, filledRootKey, side.root);
     side.list->SetSelectedRow({});
     m_commands->setEnabled(!m_left.root.isEmpty() && !m_right.root.isEmpty());
     side.path->setText(side.root);
@@ -196,9 +207,13 @@ void CopyPage::OnChooseRightFolder()
     const QString root = m_manager.ChoosePatientRoot(m_right.root);
     if (root.isEmpty())
         return;
+    appProfile().setText(section, exportRootKey, m_imports ? exportRoot() : root);
+    if (m_imports)
+        appProfile().setText(section, rightRootKey, root);
+    else
+        appProfile().remove(section, filledRootKey);
     m_right.root = root;
     FillFolderPatientList(m_right);
-    appProfile().setText(section, rightRootKey, m_right.root);
 }
 
 void CopyPage::OnCopySelection()
@@ -215,6 +230,16 @@ void CopyPage::OnCopySelection()
 
 void CopyPage::OnCopyAll()
 {
+    // A disk or share that is away leaves its bare mount point.
+    if (!m_imports && target().root == appProfile().text(section, filledRootKey) &&
+        !QDirIterator(target().root, {'*' + g_PatientFolderSuffix}, QDir::Dirs).hasNext()) {
+        CDlgConfirmation question(window());
+        question.preferCancel();
+        if (question.ShowConfirmationDlg(formatText(Txt::CopyTargetIsEmptyNow, target().root),
+                                         text(Txt::DoYouWantToContinue), "patient-warning",
+                                         true) != BoxResult::Ok)
+            return;
+    }
     source().list->SelectAllRows();
     copy({source().patients.rbegin(), source().patients.rend()});
     source().list->SetSelectedRow({});

@@ -3,45 +3,116 @@
 #include "app/patients/registry/patient_comparison.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/patient_record.h"
+#include "common/foundation/texts/text_comparison.h"
+
+#include <algorithm>
 
 namespace
 {
 
-/// Empty parts at the end come and go with the companion file.
-QString withoutEmptyParts(QString notes)
+/// Sets the members that are empty as they are in `known`.
+template <typename Entries, typename... Members>
+void fillGaps(Entries &entries, const Entries &known, Members... members)
 {
-    while (notes.endsWith(g_NotesSeparator))
-        notes.chop(g_NotesSeparator.size());
-    return notes;
+    const auto fill = []<typename T>(T &entry, const T &knownEntry) {
+        if (entry == T())
+            entry = knownEntry;
+    };
+    (fill(entries.*members, known.*members), ...);
 }
 
-/// Who somebody is must not be forgotten where it is known.
-CSLDataPatientInfo infoWith(const CSLDataPatient &entered, const CSLDataPatientInfo &known)
+/// Whether two names, or lines of an address, are of different people or places.
+bool differ(const QString &one, const QString &other)
 {
-    CSLDataPatientInfo info = entered.info;
-    if (givenLastName(info.lastName, entered.GetPUID()).isEmpty())
-        info.lastName = known.lastName;
+    return !one.isEmpty() && !other.isEmpty() && !isSameIgnoringCase(one, other);
+}
+
+/// A new street does not go with the former town.
+void fillAddress(PostalAddress &address, const PostalAddress &known)
+{
+    using A = PostalAddress;
+    fillGaps(address, known, &A::phone, &A::cellPhone);
+    if (!differ(address.line1, known.line1) && !differ(address.town, known.town))
+        fillGaps(address, known, &A::line1, &A::line2, &A::postcode, &A::town, &A::state, &A::country);
+}
+
+void fillPractitioner(CSLDataPhysician &practitioner, const CSLDataPhysician &known)
+{
+    using P = CSLDataPhysician;
+    if (!differ(practitioner.Name, known.Name) && !differ(practitioner.Initials, known.Initials))
+        fillGaps(practitioner, known, &P::id, &P::Initials, &P::Name, &P::Title, &P::Speciality, &P::Hospital,
+                 &P::Address, &P::More, &P::ZipCode, &P::City, &P::State, &P::Country, &P::Phone1, &P::Phone2,
+                 &P::Email, &P::Fax);
+}
+
+/// HD notes, conclusion and analyst's notes, each by itself. All are there afterwards: without a companion
+/// file, a record has the first alone.
+QString withKnownParts(const QString &notes, const QString &known = {})
+{
+    QStringList parts = notes.split(g_NotesSeparator);
+    const QStringList knownParts = known.split(g_NotesSeparator);
+    parts.resize(std::max({qsizetype(3), parts.size(), knownParts.size()}));
+    for (qsizetype i = 0; i < knownParts.size(); ++i)
+        if (parts[i].isEmpty())
+            parts[i] = knownParts[i];
+    return parts.join(g_NotesSeparator);
+}
+
+/// What is not entered there must not be forgotten where it is known.
+CSLDataPatient withKnown(CSLDataPatient patient, const CSLDataPatient &known)
+{
+    using I = CSLDataPatientInfo;
+    using C = CSLDataInsuranceInfo;
+    I &info = patient.info;
+    if (givenLastName(info.lastName, patient.GetPUID()).isEmpty())
+        info.lastName = known.info.lastName;
     if (givenName(info.firstName).isEmpty())
-        info.firstName = known.firstName;
+        info.firstName = known.info.firstName;
     if (!isBirthDateGiven(info.birthDate))
-        info.birthDate = known.birthDate;
-    return info;
+        info.birthDate = known.info.birthDate;
+    if (!info.secondDate.isSet())
+        info.secondDate = known.info.secondDate;
+    fillGaps(info, known.info, &I::middleName, &I::maidenName, &I::sex, &I::maritalStatus, &I::email,
+             &I::bestHourToCall, &I::bestHourToVisit, &I::socialSecurityNumber, &I::height, &I::weight,
+             &I::techNotes, &I::freeNotes);
+    info.oxyNotes = withKnownParts(info.oxyNotes, known.info.oxyNotes);
+    fillAddress(info.home, known.info.home);
+    fillAddress(info.other, known.info.other);
+    for (std::size_t i = 0; i < patient.physicians.size(); ++i)
+        fillPractitioner(patient.physicians[i], known.physicians[i]);
+    if (!differ(patient.insurance.name, known.insurance.name)) {
+        fillGaps(info, known.info, &I::insuranceNumber, &I::groupNumber, &I::policyHolderName,
+                 &I::relationship);
+        fillGaps(patient.insurance, known.insurance, &C::name, &C::address1, &C::address2, &C::postcode,
+                 &C::town, &C::state, &C::country, &C::phone, &C::fax, &C::email, &C::web);
+    }
+
+    AnalyzeParameters thresholds = known.GetAP();
+    thresholds.takeChanges(AnalyzeParameters(), patient.GetAP()); // nobody has entered the program's own
+    patient.SetAP(thresholds);
+    const auto periods = (patient.param.GetPeriods().empty() ? known : patient).param.GetPeriods();
+    if (patient.param.GetZI().empty())
+        patient.param = known.param;
+    patient.param.SetPeriods(periods);
+    return patient;
 }
 
 } // namespace
 
-bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &from)
+bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &entered)
 {
-    return patient.info == infoWith(from, patient.info) && patient.GetFreeNotes() == from.GetFreeNotes() &&
+    const CSLDataPatient from = withKnown(entered, patient);
+    return patient.info == from.info && patient.GetFreeNotes() == from.GetFreeNotes() &&
            patient.GetTechNotes() == from.GetTechNotes() &&
-           withoutEmptyParts(patient.GetOxyNotes()) == withoutEmptyParts(from.GetOxyNotes()) &&
+           withKnownParts(patient.GetOxyNotes()) == from.GetOxyNotes() &&
            patient.physicians == from.physicians && patient.insurance == from.insurance &&
            patient.GetAP() == from.GetAP() && patient.param == from.param;
 }
 
-void setEntries(CSLDataPatient &patient, const CSLDataPatient &from)
+void setEntries(CSLDataPatient &patient, const CSLDataPatient &entered)
 {
-    patient.info = infoWith(from, patient.info);
+    const CSLDataPatient from = withKnown(entered, patient);
+    patient.info = from.info;
     patient.physicians = from.physicians;
     patient.insurance = from.insurance;
     patient.SetAP(from.GetAP());

@@ -6,6 +6,6 @@ class CSLDataPatient;
 // and zones. His device and his downloads come from elsewhere.
 
 /// False when setEntries() would change something.
-bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &from);
-/// A name or birth date that is missing there stays.
-void setEntries(CSLDataPatient &patient, const CSLDataPatient &from);
+bool haveSameEntries(const CSLDataPatient &patient, const CSLDataPatient &entered);
+/// What is empty in `entered` stays.
+void setEntries(CSLDataPatient &patient, const CSLDataPatient &entered);

@@ -29,6 +29,15 @@ protected:
         return names.join(' ');
     }
 
+    void choose(const QString &folder)
+    {
+        onNextBox([folder](QDialog &box) {
+            box.findChild<QLineEdit *>("fileNameEdit")->setText(folder);
+            box.accept();
+        });
+        click("chooseRight");
+    }
+
     const QString other = home.file("Transfer");
 };
 
@@ -41,11 +50,7 @@ TEST_F(CopyPages, ExportWhatIsSelectedToTheFolderThatTheUserChooses)
     EXPECT_EQ(listed("rightPatients"), "");
     EXPECT_FALSE(find("copyAll").isEnabled()) << "no folder to copy to";
     CPUIDFinder(other).RebuildFromFolders();
-    onNextBox([this](QDialog &box) {
-        box.findChild<QLineEdit *>("fileNameEdit")->setText(other + "/PAT00000001_KV");
-        box.accept();
-    });
-    click("chooseRight");
+    choose(other + "/PAT00000001_KV");
     EXPECT_EQ(find<QLineEdit>("rightRoot").text(), other); // not one patient's folder
 
     pressInNextBox("ok"); // nobody is selected
@@ -83,6 +88,61 @@ TEST_F(CopyPages, ImportEverybodyFromTheFolderUsedLast)
     QDir(other).removeRecursively();
     view.showPage(Page::ImportFiles);
     EXPECT_EQ(find<QLineEdit>("rightRoot").text(), "");
+}
+
+TEST_F(CopyPages, AskBeforeTheMountPointOfAShareIsFilled)
+{
+    const struct {
+        const char *name, *command, *answer;
+        QStringList boxes;
+        bool isChosenAgain = false;
+    } cases[] = {{"share away", "copyAll", "cancel", {"question"}},
+                 {"new disk", "copyAll", "ok", {"question", "done"}},
+                 {"one patient", "copySelection", "ok", {"done"}},
+                 {"chosen again", "copyAll", "ok", {"done"}, true}};
+    appProfile().setText("CopyUtility", "RightPath", other);
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        ASSERT_TRUE(makePatient(other, "PAT00000009", "Durand"));
+        view.showPage(Page::ExportFiles);
+        QDir(other).removeRecursively();
+        QDir().mkdir(other);
+        if (c.isChosenAgain)
+            choose(other);
+        for (const QStringList &boxes : {c.boxes, QStringList(c.boxes.last())}) {
+            QStringList shown;
+            const std::function<void(QDialog &)> answer = [&](QDialog &box) {
+                const auto *cancel = box.findChild<QPushButton *>("cancel");
+                shown += cancel && cancel->isDefault() ? "question" : "done";
+                if (shown.size() < boxes.size())
+                    onNextBox(answer);
+                box.findChild<QPushButton *>(c.answer)->click();
+            };
+            onNextBox(answer);
+            QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
+            click(c.command);
+            EXPECT_EQ(shown, boxes);
+            EXPECT_EQ(QDir(other).isEmpty(), boxes.last() == "question");
+            view.showPage(Page::ExportFiles);
+        }
+    }
+}
+
+TEST_F(CopyPages, RememberTheFolderOfTheExportByItself)
+{
+    const QString laptop = home.file("Laptop"), disk = home.file("Disk");
+    const auto shown = [this](Page page) {
+        view.showPage(page);
+        return find<QLineEdit>("rightRoot").text();
+    };
+    ASSERT_TRUE(QDir().mkdir(laptop) && QDir().mkdir(disk));
+    appProfile().setText("CopyUtility", "RightPath", other); // of both, so far
+    EXPECT_EQ(shown(Page::ImportFiles), other);
+    choose(laptop);
+    EXPECT_EQ(shown(Page::ExportFiles), other);
+    choose(disk);
+    EXPECT_EQ(shown(Page::ImportFiles), laptop);
+    EXPECT_EQ(shown(Page::ExportFiles), disk);
 }
 
 TEST_F(CopyPages, SortNamesAsThePatientListDoes)

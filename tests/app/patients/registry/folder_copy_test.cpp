@@ -363,6 +363,69 @@ TEST_F(CopyingPatients, KeepsWhatWasEnteredUnlessTheUserWantsTheCopy)
         EXPECT_TRUE(unchanged.contains(name) || name.startsWith("puidlist")) << name.toStdString();
 }
 
+TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
+{
+    const auto fill = [](CSLDataPatient &clinic) {
+        clinic.info.height = 172;
+        clinic.info.home = {"12 rue Haute", "Entrance B", "69001", "Lyon", {}, {}, "04 72", "06 12"};
+        clinic.info.insuranceNumber = "I-1";
+        clinic.insurance.name = "Mutuelle";
+        clinic.physicians[0] = CSLDataPhysician("PHY00000003");
+        clinic.physicians[0].Name = "Leroy";
+        clinic.physicians[0].Title = 1;
+        clinic.physicians[0].Phone1 = "04 78";
+        clinic.physicians[2].Name = "Martin";
+        clinic.SetFreeNotes("free");
+        clinic.SetTechNotes("technical");
+        clinic.SetOxyNotes("HD$*$conclusion$*$analyst");
+        clinic.GetAP().setObsHours(6);
+        clinic.param.SetPeriods({{"240202", "2200", true}});
+        clinic.param.SetZI({Event()}, someBirthDate);
+    };
+    const struct {
+        const char *name;
+        PatientChange laptop;
+        bool isAsked = true;
+        PatientChange clinic = laptop; ///< what OK changes there
+    } cases[] = {
+        {"nothing", [](auto &) {}, false},
+        {"less", [](auto &p) { p.info.home.town = "LYON", p.physicians[0].Name = "Leroy"; }, false},
+        {"a phone number", [](auto &p) { p.info.home.phone = "555"; }},
+        {"another note", [](auto &p) { p.SetFreeNotes("other"); }},
+        {"one part of the notes", [](auto &p) { p.SetOxyNotes("$*$other$*$"); }, true,
+         [](auto &p) { p.SetOxyNotes("HD$*$other$*$analyst"); }},
+        {"a threshold", [](auto &p) { p.GetAP().setAHIDisplayHighTH(15); }},
+        {"a period",
+         [](auto &p) {
+             p.param.SetPeriods({{"240303", "2200", true}});
+         }},
+        {"another address", [](auto &p) { p.info.home.line1 = "5 rue Basse"; }, true,
+         [](auto &p) { p.info.home = {"5 rue Basse", {}, {}, {}, {}, {}, "04 72", "06 12"}; }},
+        {"another practitioner", [](auto &p) { p.physicians[0].Name = "Petit"; }, true,
+         [](auto &p) { (p.physicians[0] = {}).Name = "Petit"; }},
+        {"another insurance", [](auto &p) { p.insurance.name = "Caisse"; }, true,
+         [](auto &p) { p.insurance.name = "Caisse", p.info.insuranceNumber.clear(); }},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const QString &root : {source, target, home.file("expected")}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+            ASSERT_TRUE(makePatient(root, "D7", "Durand"));
+            CSLDataPatient patient("D7", root);
+            ASSERT_TRUE(changePatient(patient, root == source ? c.laptop : fill));
+            ASSERT_TRUE(root == source || root == target || !c.isAsked || changePatient(patient, c.clinic));
+        }
+        FolderCopy report = copy({"D7"});
+        EXPECT_EQ(report.differing().size(), c.isAsked);
+        report.takeOverEntries();
+        EXPECT_TRUE(report.isComplete());
+        for (const char *file : {"/D7_KV/D7.kv1", "/D7_KV/D7.kv3"})
+            EXPECT_TRUE(readWholeFile(target + file) == readWholeFile(home.file("expected") + file)) << file;
+        EXPECT_TRUE(copy({"D7"}).isComplete());
+    }
+}
+
 TEST_F(CopyingPatients, LeavesADeviceToWhoeverReceivedItLast)
 {
     const auto on = [](int day) { return CMyOleDateTime(2024, 1, day, 12, 0, 0); };
