@@ -143,9 +143,12 @@ public:
     struct Nights {
         CMyOleDateTime first, last;
     };
-    /// From the day of first use to the day of the download, whatever the period shown: a wrong clock has
-    /// dated the others. All when that leaves none; nothing without a session.
+    /// From the first night to the last one before the download, whatever the period shown: a wrong clock has
+    /// dated the others, or somebody has tried the device on. All when that leaves none; nothing without a
+    /// session.
     std::optional<Nights> nightsInUse() const;
+    /// After the device was set up; only where that date is set.
+    CMyOleDateTime firstNight() const;
     /// The last one that was over when the data were read; not set without a download date.
     CMyOleDateTime nightBeforeDownload() const;
 

@@ -25,10 +25,9 @@ CMyOleDateTime configurationDate(const CKestoAutoData &data)
 std::optional<GlobalPeriod> globalPeriod(const CKestoAutoData &data)
 {
     const auto used = data.nightsInUse();
-    const CMyOleDateTime configured = configurationDate(data);
-    if (!used || !configured.isSet())
+    if (!used || !configurationDate(data).isSet())
         return {};
-    const CMyOleDateTime first = configured.GetNCDate();
+    const CMyOleDateTime first = std::min(data.firstNight(), used->last); // it has only been tried on yet
     return GlobalPeriod{first, used->last, (used->last - first).GetDays() + 1};
 }
 

@@ -145,6 +145,7 @@ TEST_F(DeviceData, TheNightsInUseLieBetweenFirstUseAndDownload)
 {
     const CMyOleDateTime none, lost(2001, 1, 1, 22, 0, 0), ahead = night(700);
     const CMyOleDateTimeSpan hours(0, 3, 0, 0);
+    const CMyOleDateTime setUp = night(1) - CMyOleDateTimeSpan(0.5), read = night(6) - hours - hours;
     const struct {
         const char *name;
         std::vector<CMyOleDateTime> sessions;
@@ -156,6 +157,7 @@ TEST_F(DeviceData, TheNightsInUseLieBetweenFirstUseAndDownload)
         {"a former patient", {night(0), night(1), night(2)}, night(1), night(3), 1, 2},
         {"first used after midnight", {night(0), night(1) + hours}, night(1) + hours, night(3), 1, 1},
         {"a nap on the day of the download", {night(0), night(5)}, none, night(5), 0, 5},
+        {"tried on when set up and when read", {setUp, night(1), night(5), read}, setUp, read, 1, 5},
         {"nothing is left", {night(0), night(9)}, ahead, night(700), 0, 9},
         {"no dates to judge by", {night(0), ahead}, none, none, 0, 700},
     };

@@ -123,15 +123,15 @@ TEST_F(SettingsAndFacts, CountersRunToTheLastSessionWhateverTheFilter)
     const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
     data->SetFilterBounds(june(1), june(2));
     const ReportRows facts = deviceFacts(*data);
-    // Configured on the morning of 29 May: 11 nights. 1500 and 1000 minutes are 136 and 91 a night.
+    // Configured on the morning of 29 May: 10 nights. 1500 and 1000 minutes are 150 and 100 a night.
     EXPECT_EQ(linesOf({facts.begin() + 1, facts.end()}),
               "Serial number=SIM0000123\nPatient reference=REF00007\n=\n"
               "Hour counter - Configuration=1 h 30\nHour counter - Downloaded=26 h 30\n"
-              "Global period=11 days ( 28/05/2022 - 07/06/2022 )\n"
-              "Average operation time / day=2 h 16 ( Total  period = 25 h 00 )\n=\n"
-              "Total usage time=16 h 40\nAverage usage time / day=1 h 31\n=\n"
+              "Global period=10 days ( 29/05/2022 - 07/06/2022 )\n"
+              "Average operation time / day=2 h 30 ( Total  period = 25 h 00 )\n=\n"
+              "Total usage time=16 h 40\nAverage usage time / day=1 h 40\n=\n"
               "Configuration date=29/05/2022 - 10:00\nDownload date=08/06/2022 - 10:15\n"
-              "Total number of sessions=8\nAverage number of sessions / day=0.73\nDownloaded sessions=3");
+              "Total number of sessions=8\nAverage number of sessions / day=0.80\nDownloaded sessions=3");
 }
 
 TEST_F(SettingsAndFacts, TheGlobalPeriodEndsWithTheLastNightInUse)
@@ -141,7 +141,7 @@ TEST_F(SettingsAndFacts, TheGlobalPeriodEndsWithTheLastNightInUse)
     device.sessions.push_back({{2024, 6, 7, 22, 0, 0}, device.sessions.back().minutes});
     const auto data = downloadOf(device);
     data->SetDateTimeDownload(june(8, 13));
-    EXPECT_EQ(deviceFacts(*data).at(6).value, "11 days ( 28/05/2022 - 07/06/2022 )");
+    EXPECT_EQ(deviceFacts(*data).at(6).value, "10 days ( 29/05/2022 - 07/06/2022 )");
 }
 
 TEST_F(SettingsAndFacts, WhatIsNotKnownIsNoNumber)
