@@ -105,6 +105,9 @@ public:
     virtual bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) = 0;
     /// Of the latest reading of the patient's present device; false, with the target unchanged, without any.
     virtual bool loadPresentSettings(CPPCSettings &target) = 0;
+    /// Everything that was read of that device for the patient. Null when the user stopped, or has been told
+    /// why a part may be missing.
+    virtual std::shared_ptr<CKestoBaseData> joinReadings(const CKestoBaseData &ofDevice) = 0;
     virtual void cardReadingEnded(Request heldBack) = 0; ///< (q)
     virtual void editCardSettings() = 0;                 ///< (q)
     virtual void settingsEditorClosed() = 0;             ///< (q)

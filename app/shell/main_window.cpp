@@ -3,6 +3,7 @@
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/pages/configuration_pages.h"
 #include "app/patients/pages/patient_manager.h"
+#include "app/patients/progress_box.h"
 #include "app/patients/registry/patient_registry.h"
 #include "app/shell/application.h"
 #include "app/shell/card_reading.h"
@@ -388,6 +389,11 @@ bool CMainFrame::loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty)
 bool CMainFrame::loadPresentSettings(CPPCSettings &target)
 {
     return m_document.GetLastDownloadSettings(target);
+}
+
+std::shared_ptr<CKestoBaseData> CMainFrame::joinReadings(const CKestoBaseData &ofDevice)
+{
+    return m_document.joinReadings(ofDevice, ProgressBox(this).progress());
 }
 
 void CMainFrame::analyse(std::shared_ptr<CKestoBaseData> merged)

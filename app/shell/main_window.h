@@ -45,6 +45,7 @@ public:
     void endDeviceSession() override;
     bool loadSelectedDownload(std::shared_ptr<CKestoBaseData> empty) override;
     bool loadPresentSettings(CPPCSettings &target) override;
+    std::shared_ptr<CKestoBaseData> joinReadings(const CKestoBaseData &ofDevice) override;
     void cardReadingEnded(Request heldBack) override;
     void editCardSettings() override;
     void settingsEditorClosed() override;

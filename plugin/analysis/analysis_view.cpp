@@ -389,7 +389,9 @@ void CKestoAutoAnalysis::runTool(ReportCommand command)
         printComposedReport(printer(), *m_analysis, this);
         return updateShownPage();
     case ReportCommand::Upload:
-        return uploadSessions(m_analysis->data(), this);
+        if (const auto all = m_shell.joinReadings(m_analysis->data()))
+            uploadSessions(dynamic_cast<const CKestoAutoData &>(*all), this);
+        return;
     case ReportCommand::PatientCard:
         return showPatientCard();
     case ReportCommand::Period:

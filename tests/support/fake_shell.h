@@ -85,6 +85,7 @@ public:
         return false;
     }
     bool loadPresentSettings(CPPCSettings &) override { return false; }
+    std::shared_ptr<CKestoBaseData> joinReadings(const CKestoBaseData &) override { return nullptr; }
     void cardReadingEnded(Request) override { asked += "cardReadingEnded"; }
     void editCardSettings() override { asked += "editCardSettings"; }
     void settingsEditorClosed() override { asked += "settingsEditorClosed"; }

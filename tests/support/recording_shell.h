@@ -16,6 +16,7 @@ public:
     /// Answers loadSelectedDownload().
     std::function<bool(std::shared_ptr<CKestoBaseData>)> load;
     std::shared_ptr<CPPCSettings> presentSettings;
+    std::shared_ptr<CKestoBaseData> allReadings;
 
     void fileDownload(Download download) override { downloads.push_back(std::move(download)); }
     void endDeviceSession() override { ++sessionsEnded; }
@@ -24,6 +25,7 @@ public:
     {
         return presentSettings && (target.Assign(*presentSettings), true);
     }
+    std::shared_ptr<CKestoBaseData> joinReadings(const CKestoBaseData &) override { return allReadings; }
     void cardReadingEnded(Request heldBack) override { readingsEnded.push_back(heldBack); }
     void editCardSettings() override {}
     void settingsEditorClosed() override {}

@@ -206,13 +206,56 @@ std::shared_ptr<CKestoBaseData> CKVOMainDoc::FindDownload(const QString &fileNam
     return found == m_downloads.end() ? nullptr : found->data;
 }
 
-std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber) const
+std::vector<std::shared_ptr<CKestoBaseData>> CKVOMainDoc::readingsOf(DeviceType type,
+                                                                     const QString &serialNumber) const
 {
     std::vector<std::shared_ptr<CKestoBaseData>> ofDevice;
     for (const auto &[name, data] : readings())
         if (data->GetDeviceType() == type && data->GetSerialNumber() == serialNumber)
             ofDevice.push_back(data);
+    return ofDevice;
+}
+
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::latestReading(DeviceType type, const QString &serialNumber) const
+{
+    const auto ofDevice = readingsOf(type, serialNumber);
     return ofDevice.empty() ? nullptr : inReadingOrder(ofDevice).back();
+}
+
+std::shared_ptr<CKestoBaseData>
+CKVOMainDoc::join(const std::vector<std::shared_ptr<CKestoBaseData>> &readings, const Progress &progress)
+{
+    const auto joined = CreateDeviceData(readings.front()->GetDeviceType());
+    joined->SetSerialNumber(readings.front()->GetSerialNumber());
+    const int count = static_cast<int>(readings.size());
+    for (int i = 0; const auto &reading : inReadingOrder(readings)) {
+        if (!progress(static_cast<std::size_t>(i), readings.size()))
+            return nullptr;
+        joined->ConcatenateWith(*reading, i++, count);
+    }
+    return joined;
+}
+
+std::shared_ptr<CKestoBaseData> CKVOMainDoc::joinReadings(const CKestoBaseData &ofDevice,
+                                                          const Progress &progress)
+{
+    const ReadingResult result = m_patient ? readFiles(progress) : ReadingResult::Stopped;
+    if (result == ReadingResult::Stopped)
+        return nullptr;
+    const auto refuse = [](const QString &reason) {
+        Notifier::current().tell(reason);
+        return nullptr;
+    };
+    if (hasPatientGone())
+        return refuse(patientHasGone(*m_patient));
+    if (result != ReadingResult::Read)
+        return refuse(formatText(Txt::AccessToFileIsDenied, m_patient->folder()));
+    for (const auto &[name, file] : m_files)
+        if (file.problem == Txt::AccessToFileIsDenied)
+            return refuse(formatText(file.problem, m_patient->folder() + '/' + name));
+    tellProblems();
+    const auto readings = readingsOf(ofDevice.GetDeviceType(), ofDevice.GetSerialNumber());
+    return readings.empty() ? refuse(text(Txt::NoDataAvailable)) : join(readings, progress);
 }
 
 QString CKVOMainDoc::unreadableBehind(DeviceType type, const QString &serialNumber) const

@@ -83,6 +83,13 @@ public:
     std::shared_ptr<CKestoBaseData> FindDownload(const QString &fileName) const;
     /// The last of the readings of that device, whatever the names of the files say. Null without one.
     std::shared_ptr<CKestoBaseData> latestReading(DeviceType type, const QString &serialNumber) const;
+    /// One data set of readings of one device, which are given in the order of their files. Null when the
+    /// user stopped.
+    static std::shared_ptr<CKestoBaseData> join(const std::vector<std::shared_ptr<CKestoBaseData>> &readings,
+                                                const Progress &progress);
+    /// Everything that was read of that device. Null when the user stopped, and when a file cannot be read
+    /// for the moment, which he is told; those that are damaged are left out.
+    std::shared_ptr<CKestoBaseData> joinReadings(const CKestoBaseData &ofDevice, const Progress &progress);
     /// The last file that cannot be read, when its name is later than that of every readable one of that
     /// device: it may hold a newer prescription. Else empty.
     QString unreadableBehind(DeviceType type, const QString &serialNumber) const;
@@ -119,6 +126,8 @@ private:
         Txt problem{}; ///< why it should have been read and was not
     };
     const ReadFile &readFile(const QString &fileName);
+    std::vector<std::shared_ptr<CKestoBaseData>> readingsOf(DeviceType type,
+                                                            const QString &serialNumber) const;
     void tellProblems();
 
     std::function<QString()> m_patientRoot;

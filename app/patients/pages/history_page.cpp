@@ -12,7 +12,6 @@
 #include "common/foundation/patient/patient_record.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
-#include "gearbase/data/download/reading_order.h"
 
 #include <QVBoxLayout>
 
@@ -65,7 +64,7 @@ QString presentDevice(const CKVOMainDoc &document)
     return text(DeviceTypeToIDS(type)) + ' ' + serialNumber;
 }
 
-/// The downloads of one device that have a night within the period, in the order in which it was read.
+/// The downloads of one device that have a night within the period.
 std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<StoredDownload> &downloads,
                                                            const QString &source, const Nights &period)
 {
@@ -75,7 +74,7 @@ std::vector<std::shared_ptr<CKestoBaseData>> findDownloads(const std::vector<Sto
         if (nights && nights->first <= period.last && nights->last >= period.first)
             found.push_back(download.data);
     }
-    return inReadingOrder(found);
+    return found;
 }
 
 } // namespace
@@ -140,15 +139,9 @@ void HistoryPage::OnPeriodChosen()
     if (downloads.empty())
         return m_shell.analyse(nullptr);
 
-    const auto merged = CKVOMainDoc::CreateDeviceData(downloads.front()->GetDeviceType());
-    merged->SetSerialNumber(downloads.front()->GetSerialNumber());
-    ProgressBox box(this);
-    const Progress progress = box.progress();
-    for (std::size_t i = 0; i < downloads.size(); ++i) {
-        if (!progress(i, downloads.size()))
-            return;
-        merged->ConcatenateWith(*downloads[i], static_cast<int>(i), static_cast<int>(downloads.size()));
-    }
+    const auto merged = CKVOMainDoc::join(downloads, ProgressBox(this).progress());
+    if (!merged)
+        return;
     merged->SetFilterBounds(period.first, period.last);
     m_shell.analyse(merged);
 }

@@ -3,6 +3,7 @@
 
 #include "common/foundation/files/profile_file.h"
 #include "plugin/device/download/download_data.h"
+#include "tests/support/analysis_shell.h"
 #include "tests/support/recording_notifier.h"
 #include "tests/support/simulation/data_server.h"
 #include "tests/support/small_week.h"
@@ -72,7 +73,7 @@ protected:
             box->findChild<QAbstractButton *>(box->inherits("CWaitingDlg") ? "cancel" : "ok")->click();
         });
         user.start(5);
-        uploadSessions(*data, &window);
+        press();
         for (const QString &message : notifier->messages())
             told += message;
         return told;
@@ -90,6 +91,7 @@ protected:
     DataServer server;
     std::shared_ptr<CKestoAutoData> data;
     QWidget window;
+    std::function<void()> press = [this] { uploadSessions(*data, &window); };
     std::size_t cancelsAt = 0; ///< the request during which the user presses Cancel
 };
 
@@ -145,6 +147,18 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     data->SetFilterBounds({2024, 3, 4, 0, 0, 0}, {2024, 3, 5, 0, 0, 0});
     upload([](QDialog &box) { box.findChild<QAbstractButton *>("mode2")->click(); });
     EXPECT_EQ(startsSent().size(), 7);
+}
+
+TEST_F(Upload, SendsAllThatWasReadOfTheDeviceWhicheverDownloadIsOpen)
+{
+    AnalysisShell shell;
+    download(1);
+    shell.view.showData(data, nullptr);
+    download(3);
+    shell.allReadings = data;
+    press = [&] { shell.view.runReport(ReportCommand::Upload); };
+    EXPECT_EQ(upload(), QStringList{text(Txt::OperationDone)});
+    EXPECT_EQ(startsSent().size(), 3);
 }
 
 TEST_F(Upload, NeverCallsAFailureDone)

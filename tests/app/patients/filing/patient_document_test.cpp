@@ -133,6 +133,23 @@ TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
     EXPECT_EQ(listed(), "P1_2.kv2");
 }
 
+TEST_F(PatientDocument, JoinsEverythingThatWasReadOfADeviceOrNothing)
+{
+    DeviceDescription device = describeNights(DeviceType::Auto2700, 2, {2024, 1, 20, 22, 0, 0});
+    ASSERT_TRUE(save("P1_1.kv2", device));
+    device.sessions = describeNights(DeviceType::Auto2700, 3, {2024, 2, 20, 22, 0, 0}).sessions;
+    device.countedSessions = 5; // the device was erased in between
+    ASSERT_TRUE(save("P1_2.kv2", device) && save("P1_3.kv2", usedDevice(7, "OTHER")));
+    document.LoadPatient("P1");
+    const auto open = readDevice(device);
+    {
+        const FailingReads server(file("P1_1.kv2"), 0); // for a moment
+        EXPECT_FALSE(document.joinReadings(*open, {}));
+        EXPECT_EQ(notifier->messages(), std::vector{formatText(Txt::AccessToFileIsDenied, file("P1_1.kv2"))});
+    }
+    EXPECT_EQ(document.joinReadings(*open, {})->sessions().elements().size(), 5U);
+}
+
 TEST_F(PatientDocument, LeavesAnUnreadablePatientFileAlone)
 {
     ASSERT_TRUE(save("P1_1.kv2", usedDevice(1)));
