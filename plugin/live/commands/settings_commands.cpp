@@ -50,7 +50,7 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
     return true;
 }
 
-/// The device erases itself and goes back to its default settings.
+/// The device erases itself and goes back to its default settings, but keeps the programmed ones.
 bool enterNewPatient(CommandContext &context)
 {
     const std::optional<QString> reference =
@@ -59,7 +59,10 @@ bool enterNewPatient(CommandContext &context)
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))
         return false;
-    context.change([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
+    context.change([&](CKestoAutoProtocol &protocol) {
+        protocol.WritePatientReference(*reference);
+        protocol.EraseSettingsConfig();
+    });
     context.data.currentSettings().SetPatientReference(*reference);
     return true;
 }

@@ -119,6 +119,7 @@ bool enterReferenceAndResetUnit(CommandContext &context, const QString &serialNu
     CKestoAutoSettings settings = context.data.currentSettings();
     context.change([&](CKestoAutoProtocol &protocol) {
         protocol.WritePatientReference(*reference);
+        protocol.EraseSettingsConfig(); // the former patient's planned changes
         protocol.ReadDeviceUserSettings(settings);
         settings.SetPressureUnit(CPAP_PRESSURE_UNIT::CmH2O);
         protocol.WriteUserConfig(settings);

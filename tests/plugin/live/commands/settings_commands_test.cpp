@@ -80,7 +80,7 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
          {choose("sessionsAndGlobalData"), reading(text(Txt::WARNINGGlobalDataWillBeErased), "ok")},
          "o0001o0002"},
         {"erase", {choose("newPatient"), type("text", "NEW1"), cancelWhichReturnPresses()}, ""},
-        {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "S"}};
+        {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "So0080"}};
     for (const auto &expected : cases)
         EXPECT_EQ(press(expected.button, expected.steps).toStdString(), expected.written.toStdString())
             << expected.button << ", case " << &expected - cases;

@@ -71,7 +71,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
                  {false, {setup, cancelWhichReturnPresses()}, ""},
                  {false, {setup, "ok", "cancel"}, "#coFFFF"},
                  {false, {setup, "ok", "ok", "cancel"}, "#coFFFFaR"},
-                 {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSc", true},
+                 {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSo0080c", true},
                  {false, {choose("serialNumber"), "ok"}, ""}, // it is as it was
                  {false, {choose("serialNumber"), type("hours", "77"), "cancel"}, ""},
                  {false, {choose("serialNumber"), type("hours", "77"), "ok"}, "*-"},
@@ -79,7 +79,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
                  {true, {shipping, "ok", "cancel"}, "#co0008"},
                  {true, {shipping, "ok", "ok", "cancel", "cancel"}, "#co0008a"},
                  {true, {shipping, "ok", "ok", "cancel", "ok", "cancel"}, "#co0008aR"},
-                 {true, {shipping, "ok", "ok", number, "ok", "ok", "ok"}, "#co0008a*-RSc", true}};
+                 {true, {shipping, "ok", "ok", number, "ok", "ok", "ok"}, "#co0008a*-RSo0080c", true}};
     for (auto expected : cases) {
         SCOPED_TRACE(expected.written.toStdString());
         notifier = RecordingNotifier::install();
