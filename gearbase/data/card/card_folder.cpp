@@ -39,3 +39,9 @@ QString whereCardsAre()
     folder = cardSource();
     return QFileInfo(folder).isDir() ? folder : removableMedia();
 }
+
+QString whereCardsAreWritten()
+{
+    QString folder;
+    return CToolsFiles::SearchingCorvaneMediaPath(folder) ? folder : removableMedia();
+}

@@ -6,6 +6,8 @@
 QString cardSource();
 void storeCardSource(const QString &folder);
 
-/// Where the choice of a card begins: on the device's own, else where cards are read, else where the system
-/// shows removable media.
+/// Where the choice of a card to read begins: on the device's own, else where cards are read, else where the
+/// system shows removable media.
 QString whereCardsAre();
+/// The same for a card to write, but never where cards are read: that can be a folder with copies of them.
+QString whereCardsAreWritten();

@@ -86,8 +86,8 @@ CKestoAutoSDCard::CKestoAutoSDCard(SDCARD_CARD_TYPE type, bool editsInDialog)
 
 int CKestoAutoSDCard::SaveUploadFile(const QByteArray &content)
 {
-    const auto folder =
-        DeviceDialogs::current().chooseFolder(text(Txt::PleaseSelectSDCardOrDataSource), whereCardsAre());
+    const auto folder = DeviceDialogs::current().chooseFolder(text(Txt::PleaseSelectSDCardOrDataSource),
+                                                              whereCardsAreWritten());
     if (!folder)
         return -1;
     QByteArray scrambled = content;

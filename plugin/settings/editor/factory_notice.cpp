@@ -10,7 +10,8 @@ namespace
 
 using Settings = CKestoAutoSettings;
 
-/// An accessory that the device lacks is not offered, so its level misleads nobody.
+/// An accessory that the device lacks is not offered, so its level misleads nobody. What a bilevel device
+/// has is not known.
 QStringList factoryValueNames(const Settings &settings)
 {
     QStringList names;
@@ -21,8 +22,8 @@ QStringList factoryValueNames(const Settings &settings)
     add(Settings::AutoStart, Txt::PressoStart);
     add(Settings::PressureUnitGroup, Txt::PressureUnit);
     add(Settings::Brightness, Txt::DisplayBrightness);
-    add(Settings::Humidifier, Txt::Humidifier, settings.IsHumidifierPCB());
-    add(Settings::HeatedTubeGroup, Txt::HeatedTube, settings.GetHeatedTubePlugged());
+    add(Settings::Humidifier, Txt::Humidifier, settings.IsHumidifierPCB() || settings.IsBilevel());
+    add(Settings::HeatedTubeGroup, Txt::HeatedTube, settings.GetHeatedTubePlugged() || settings.IsBilevel());
     return names;
 }
 

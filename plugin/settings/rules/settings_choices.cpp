@@ -211,12 +211,12 @@ void SettingsEdit::settleMaskLeak()
 
 bool SettingsEdit::offersHumidifier() const
 {
-    return m_record.IsHumidifierPCB() || isMaintenanceCard();
+    return m_record.IsHumidifierPCB() || offersAllAccessories();
 }
 
 bool SettingsEdit::offersHeatedTube() const
 {
-    return m_record.GetHeatedTubePlugged() || isMaintenanceCard();
+    return m_record.GetHeatedTubePlugged() || offersAllAccessories();
 }
 
 void SettingsEdit::setLocked(bool locked)

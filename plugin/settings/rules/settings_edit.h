@@ -137,7 +137,11 @@ private:
     void storeRamp(int limit, int time);
     void storeComfort(Comfort, bool on);
     bool hasComfortDuringRamp() const;
-    bool isMaintenanceCard() const { return m_cardType == SDCARD_CARD_TYPE::Maintenance; }
+    /// Nobody knows which ones the device has: a filed download of a bilevel device does not tell them.
+    bool offersAllAccessories() const
+    {
+        return m_cardType == SDCARD_CARD_TYPE::Maintenance || (isForCard() && m_record.IsBilevel());
+    }
     bool programs(Group group) const { return !isForCard() || isTicked(group); }
     void requireOwn(Value) const;
 

@@ -162,7 +162,7 @@ TEST_F(CardFile, TheCardIsWrittenWholeOrNotAtAll)
     EXPECT_EQ(QDir(home.path()).entryList({"upload*"}).size(), 1);
 }
 
-TEST_F(CardFile, TheCardIsLookedForWhereCardsAre)
+TEST_F(CardFile, TheCardIsLookedForWhereRemovableMediaAre)
 {
     const auto offered = [&] {
         CKestoAutoSDCard(patientCard, true).SaveUploadFile({});
@@ -173,9 +173,7 @@ TEST_F(CardFile, TheCardIsLookedForWhereCardsAre)
     CToolsFiles::setVolumes([] { return std::vector<Volume>{{"/m/1", "BACKUP"}, {"/m/2", "CORVANE"}}; });
     EXPECT_EQ(offered(), "/m/2") << "the device's own";
     CToolsFiles::setVolumes([] { return std::vector<Volume>{{"/m/1", "BACKUP"}}; });
-    EXPECT_EQ(offered(), home.file("reader")) << "where cards are read";
-    QDir().rmdir(home.file("reader"));
-    EXPECT_TRUE(offered().contains("/media")) << offered().toStdString();
+    EXPECT_TRUE(offered().contains("/media")) << "never where cards are read: " << offered().toStdString();
     CToolsFiles::setVolumes({});
 }
 

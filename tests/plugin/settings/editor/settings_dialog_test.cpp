@@ -249,16 +249,20 @@ TEST_F(SettingsDialog, ATypedLeakIsBoundedWhenReturnEndsTheDialog)
 TEST_F(SettingsDialog, TheTicksStartFromTheCardAndOnlyOkWritesThem)
 {
     constexpr int otherItems = 0x1C03, before = otherItems | Settings::Pressures | Settings::AdvancedAuto;
-    for (const auto &[type, button, mask] :
-         {std::tuple(DeviceType::Auto2700, "cancel", before),
-          {DeviceType::Auto2700, "ok", otherItems | Settings::Humidifier | Settings::AdvancedAuto},
-          {DeviceType::Bilevel2710, "ok", otherItems | Settings::Humidifier}}) {
-        CKestoAutoSDCard card(SDCARD_CARD_TYPE::Maintenance, true);
+    constexpr auto maintenance = SDCARD_CARD_TYPE::Maintenance, patient = SDCARD_CARD_TYPE::Patient;
+    for (const auto &[kind, type, button, mask] :
+         {std::tuple(maintenance, DeviceType::Auto2700, "cancel", before),
+          {maintenance, DeviceType::Auto2700, "ok",
+           otherItems | Settings::Humidifier | Settings::AdvancedAuto},
+          {maintenance, DeviceType::Bilevel2710, "ok", otherItems | Settings::Humidifier},
+          {patient, DeviceType::Bilevel2720, "ok", otherItems | Settings::Humidifier}}) {
+        CKestoAutoSDCard card(kind, true);
         card.SetMask(before);
         const Settings record(type);
         CKestoDlgSet dialog(record, record, &card);
         activate(dialog);
-        EXPECT_EQ(part<QLabel>(dialog, "cardLabel").text(), "Maintenance card");
+        EXPECT_EQ(part<QLabel>(dialog, "cardLabel").text(),
+                  kind == patient ? "Patient card" : "Maintenance card");
         EXPECT_TRUE(part(dialog, "rampLimit").isEnabled());
         pressKey(dialog, "pressureGroup", Qt::Key_Space);
         EXPECT_FALSE(part(dialog, "rampStart").isEnabled() || part(dialog, "humidifier").isEnabled());
