@@ -26,15 +26,9 @@ namespace
 {
 
 constexpr int linesPerPage = 28, pictureSize = 32;
-const QString section = QStringLiteral("CopyUtility"), rightRootKey = QStringLiteral("RightPath"),
+const QString section = QStringLiteral("CopyUtility"), importRootKey = QStringLiteral("RightPath"),
               exportRootKey = QStringLiteral("ExportPath"),
               filledRootKey = QStringLiteral("FilledPath"); ///< that of the export, once it has held patients
-
-/// That of the import until it has one of its own.
-QString exportRoot()
-{
-    return appProfile().text(section, exportRootKey, appProfile().text(section, rightRootKey));
-}
 
 /// Breaks on a narrow page: two lines are no higher than the buttons beside them. A height that depends on
 /// the width would make the page scroll, which then gives its lists all that they could use.
@@ -67,7 +61,9 @@ CopyPage::CopyPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
 {
     shell.showIdentityBand(false, false);
     m_left.root = shell.patientRoot();
-    m_right.root = m_imports ? appProfile().text(section, rightRootKey) : exportRoot();
+    if (!appProfile().contains(section, exportRootKey)) // older profiles have one folder for both
+        appProfile().setText(section, exportRootKey, appProfile().text(section, importRootKey));
+    m_right.root = appProfile().text(section, m_imports ? importRootKey : exportRootKey);
 
     auto *choose = new MyButton;
     choose->LoadButImage("choose-folder", {look::icon, look::icon});
@@ -207,10 +203,8 @@ void CopyPage::OnChooseRightFolder()
     const QString root = m_manager.ChoosePatientRoot(m_right.root);
     if (root.isEmpty())
         return;
-    appProfile().setText(section, exportRootKey, m_imports ? exportRoot() : root);
-    if (m_imports)
-        appProfile().setText(section, rightRootKey, root);
-    else
+    appProfile().setText(section, m_imports ? importRootKey : exportRootKey, root);
+    if (!m_imports)
         appProfile().remove(section, filledRootKey);
     m_right.root = root;
     FillFolderPatientList(m_right);

@@ -70,12 +70,17 @@ CSLDataPatient withKnown(CSLDataPatient patient, const CSLDataPatient &known)
         info.firstName = known.info.firstName;
     if (!isBirthDateGiven(info.birthDate))
         info.birthDate = known.info.birthDate;
+    // Where two of the three contradict, that record was made for somebody else: nothing more of it stays.
+    const PatientComparison comparison(CPUIDIdentity::of(patient), CPUIDIdentity::of(known));
+    const bool isHis = comparison.with(CommonDownloads::Some) == PatientMatch::Same;
+    info.oxyNotes = withKnownParts(info.oxyNotes, isHis ? known.info.oxyNotes : QString());
+    if (!isHis)
+        return patient;
     if (!info.secondDate.isSet())
         info.secondDate = known.info.secondDate;
     fillGaps(info, known.info, &I::middleName, &I::maidenName, &I::sex, &I::maritalStatus, &I::email,
              &I::bestHourToCall, &I::bestHourToVisit, &I::socialSecurityNumber, &I::height, &I::weight,
              &I::techNotes, &I::freeNotes);
-    info.oxyNotes = withKnownParts(info.oxyNotes, known.info.oxyNotes);
     fillAddress(info.home, known.info.home);
     fillAddress(info.other, known.info.other);
     for (std::size_t i = 0; i < patient.physicians.size(); ++i)
@@ -89,7 +94,8 @@ CSLDataPatient withKnown(CSLDataPatient patient, const CSLDataPatient &known)
 
     AnalyzeParameters thresholds = known.GetAP();
     thresholds.takeChanges(AnalyzeParameters(), patient.GetAP()); // nobody has entered the program's own
-    patient.SetAP(thresholds);
+    if (thresholds.getAHIDisplayLowTH() <= thresholds.getAHIDisplayHighTH()) // bounds of two can cross
+        patient.SetAP(thresholds);
     const auto periods = (patient.param.GetPeriods().empty() ? known : patient).param.GetPeriods();
     if (patient.param.GetZI().empty())
         patient.param = known.param;

@@ -136,13 +136,16 @@ TEST_F(CopyPages, RememberTheFolderOfTheExportByItself)
         return find<QLineEdit>("rightRoot").text();
     };
     ASSERT_TRUE(QDir().mkdir(laptop) && QDir().mkdir(disk));
-    appProfile().setText("CopyUtility", "RightPath", other); // of both, so far
-    EXPECT_EQ(shown(Page::ImportFiles), other);
-    choose(laptop);
-    EXPECT_EQ(shown(Page::ExportFiles), other);
-    choose(disk);
-    EXPECT_EQ(shown(Page::ImportFiles), laptop);
-    EXPECT_EQ(shown(Page::ExportFiles), disk);
+    for (const QString &former : {QString(), other}) {
+        appProfile().removeSection("CopyUtility");
+        appProfile().setText("CopyUtility", "RightPath", former); // of both, so far
+        EXPECT_EQ(shown(Page::ImportFiles), former);
+        choose(laptop);
+        EXPECT_EQ(shown(Page::ExportFiles), former);
+        choose(disk);
+        EXPECT_EQ(shown(Page::ImportFiles), laptop);
+        EXPECT_EQ(shown(Page::ExportFiles), disk);
+    }
 }
 
 TEST_F(CopyPages, SortNamesAsThePatientListDoes)

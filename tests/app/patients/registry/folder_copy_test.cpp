@@ -379,6 +379,7 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
         clinic.SetTechNotes("technical");
         clinic.SetOxyNotes("HD$*$conclusion$*$analyst");
         clinic.GetAP().setObsHours(6);
+        clinic.GetAP().setAHIDisplayLowTH(18);
         clinic.param.SetPeriods({{"240202", "2200", true}});
         clinic.param.SetZI({Event()}, someBirthDate);
     };
@@ -394,7 +395,9 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
         {"another note", [](auto &p) { p.SetFreeNotes("other"); }},
         {"one part of the notes", [](auto &p) { p.SetOxyNotes("$*$other$*$"); }, true,
          [](auto &p) { p.SetOxyNotes("HD$*$other$*$analyst"); }},
-        {"a threshold", [](auto &p) { p.GetAP().setAHIDisplayHighTH(15); }},
+        {"a threshold", [](auto &p) { p.GetAP().setAHIDisplayHighTH(30); }},
+        {"a threshold below the other", [](auto &p) { p.GetAP().setAHIDisplayHighTH(15); }, true,
+         [](auto &p) { p.SetAP({}), p.GetAP().setAHIDisplayHighTH(15); }},
         {"a period",
          [](auto &p) {
              p.param.SetPeriods({{"240303", "2200", true}});
@@ -405,6 +408,12 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
          [](auto &p) { (p.physicians[0] = {}).Name = "Petit"; }},
         {"another insurance", [](auto &p) { p.insurance.name = "Caisse"; }, true,
          [](auto &p) { p.insurance.name = "Caisse", p.info.insuranceNumber.clear(); }},
+        {"another person", [](auto &p) { p.info.lastName = "Petit", p.info.firstName = "Jean"; }, true,
+         [](auto &p) {
+             p.info = {}, p.physicians = {}, p.insurance = {}, p.param = {}, p.SetAP({});
+             p.info.lastName = "Petit", p.info.firstName = "Jean", p.info.birthDate = someBirthDate;
+             p.SetOxyNotes("$*$$*$");
+         }},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -412,6 +421,7 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
             QDir(root).removeRecursively();
             QDir().mkpath(root);
             ASSERT_TRUE(makePatient(root, "D7", "Durand"));
+            makeFile(root + "/D7_KV/D7_202401010000.kv2");
             CSLDataPatient patient("D7", root);
             ASSERT_TRUE(changePatient(patient, root == source ? c.laptop : fill));
             ASSERT_TRUE(root == source || root == target || !c.isAsked || changePatient(patient, c.clinic));
