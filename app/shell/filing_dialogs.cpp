@@ -9,13 +9,18 @@
 
 bool FilingDialogs::belongsToHolder(const CPUIDIdentity &holder, bool probably)
 {
-    const QString whose = QString("%1 : %2 (%3 = %4)")
-                              .arg(text(Txt::IdentifierPUIDAlreadyAssigned), holder.GetDisplayName(),
-                                   text(Txt::Folder), holder.puid);
+    return addsData(QString("%1 : %2 (%3 = %4)")
+                        .arg(text(Txt::IdentifierPUIDAlreadyAssigned), holder.GetDisplayName(),
+                             text(Txt::Folder), holder.puid),
+                    probably);
+}
+
+bool FilingDialogs::addsData(const QString &which, bool probably)
+{
     CDlgConfirmation question(m_window);
     if (!probably)
         question.preferCancel();
-    return question.ShowConfirmationDlg(whose, text(Txt::DoYouWantToAddTheseData), "information", true,
+    return question.ShowConfirmationDlg(which, text(Txt::DoYouWantToAddTheseData), "information", true,
                                         Txt::Yes_2073, Txt::No_2332) == BoxResult::Ok;
 }
 

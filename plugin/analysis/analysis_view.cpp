@@ -53,14 +53,14 @@ std::vector<CError> worthTelling(std::vector<CError> errors)
 /// Erases what has been read from the card, if the user agrees.
 void eraseCard()
 {
-    if (setting::afterCardReading.stored() != 1)
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    if (setting::afterCardReading.stored() != 1 || !card.hasSomethingToErase())
         return;
     QWidget *window = boxOwner();
     MsgDlg question(window);
     question.preferCancel();
     if (question.DoModal(Txt::Warning, Txt::DoYouWantToEraseFromSD, Buttons::YesNo) != BoxResult::Yes)
         return;
-    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     card.ClearErrors();
     CWaitingDlg box(window);
     box.setMessage(text(Txt::PleaseWait));

@@ -18,6 +18,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <set>
 #include <utility>
 
 namespace
@@ -116,6 +117,7 @@ private:
     std::optional<Refusal> createPatient(const NewPatient &entered);
     Result openPatient();
     bool holdPatient(std::optional<PatientLock> &lock) const;
+    void askForUnknownRecordings();
     Result fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record, const QString &newName) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
@@ -127,6 +129,7 @@ private:
     std::vector<CPUIDIdentity> otherHolders() const;
     std::optional<Refusal> savePatient(const Progress &progress);
     std::optional<Refusal> releaseDevice(const CPUIDIdentity &holder, const Progress &progress);
+    QString sharedNights(const CPUIDIdentity &formerHolder);
 
     QString nameOf(const CPUIDIdentity &patient) const;
     QString cardArchive() const;
@@ -367,9 +370,57 @@ bool Filing::holdPatient(std::optional<PatientLock> &lock) const
     return *lock || (lock->refusal().isForNow() && isFolderStillHis(*m_patient));
 }
 
+/// A card can stay in the device when that goes to its next patient, with recordings of the one before. The
+/// patient's own lie at one of his sessions: both have the same clock, even where that is wrong. All others
+/// stay on the card unless the user adds them.
+void Filing::askForUnknownRecordings()
+{
+    constexpr double hour = 1.0 / 24;
+    std::vector<std::pair<double, double>> sessions;
+    std::vector<const CSLDataOxyIndex *> indices;
+    const auto take = [&](const CKestoBaseData &reading) {
+        for (const CKestoBaseSession *session : reading.recorded())
+            if (session->GetDateTime().isSet())
+                sessions.emplace_back(session->GetDateTime().value() - hour,
+                                      session->GetEndDateTime().value() + hour);
+        if (reading.HasOxyData())
+            indices.push_back(reading.GetOxyIndex());
+    };
+    take(m_download);
+    const std::vector<StoredDownload> readings = m_document.readings();
+    for (const auto &[fileName, data] : readings)
+        if (data->GetSerialNumber() == m_serialNumber)
+            take(*data);
+    const auto isUnknown = [&](const COxySet &recording) {
+        const auto [start, end] = recording.period();
+        return std::ranges::none_of(sessions,
+                                    [from = start.value(), to = end.value()](const auto &session) {
+                                        return session.first <= to && session.second >= from;
+                                    }) &&
+               std::ranges::none_of(indices, [&](const auto *index) { return recording.isListedIn(*index); });
+    };
+
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
+    std::set<CMyOleDateTime> nights;
+    for (const COxySet &recording : card.recordings())
+        if (isUnknown(recording))
+            nights.insert(recording.period().first.GetNCDate());
+    if (nights.empty())
+        return;
+    QStringList dates;
+    for (const CMyOleDateTime &night : nights)
+        dates += night.Format(text(Txt::DatePattern));
+    if (constexpr qsizetype most = 12; dates.size() > most) // the box must fit the screen
+        dates = dates.first(most - 2) << "..." << dates.last();
+    if (!m_questions.addsRecordings(
+            formatText(Txt::RecordingsOfUnknownNights, nameOf(m_identity), dates.join(", "))))
+        card.leaveOnCard(isUnknown);
+}
+
 /// The patient is locked for one at a time, so that others get their turn.
 Filing::Result Filing::fileRecordings()
 {
+    askForUnknownRecordings();
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     card.ClearErrors();
     bool hasGone = false;
@@ -403,7 +454,8 @@ Filing::Result Filing::fileRecordings()
 /// own. A download over the link is compared with the latest file of its device alone, since what that file
 /// holds passes for the present prescription. Say the pressure was 8, then 10, and is 8 again: the download
 /// equals the first file, but unless it is filed as well, 10 stays the present one. A later file that cannot
-/// be read may hold such a 10, too: then the download is always filed.
+/// be read may hold such a 10, too: then the download is always filed. So it is on another day, since it
+/// tells that there was no night in between.
 std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record,
                                                  const QString &newName) const
 {
@@ -412,6 +464,9 @@ std::optional<QString> Filing::findEqualDownload(const CSLDataObservance &record
     if (!isFromCard() && !unreadable.isEmpty() && unreadable < newName)
         return std::nullopt;
     const auto latest = m_document.latestReading(type, m_serialNumber);
+    const auto dayOf = [](const CKestoBaseData &data) { return data.GetDownloadDateTime().GetTruncate('d'); };
+    if (!isFromCard() && latest && !(dayOf(*latest) == dayOf(m_download)))
+        return std::nullopt;
     for (const auto &[fileName, data] : m_document.readings())
         if ((isFromCard() || data == latest) && data->GetSerialNumber() == m_serialNumber &&
             hasSameSessions(*data, m_download) && CKVOMainDoc::FillCompliance(*data) == record &&
@@ -552,7 +607,7 @@ FilingResult Filing::moveDevice(FilingResult filed)
     }
     for (const CPUIDIdentity &holder : formerHolders)
         m_questions.tell(formatText(Txt::NoteDeviceWithSerialNumberWillBe, m_serialNumber) + " :",
-                         nameOf(holder), {});
+                         nameOf(holder) + sharedNights(holder), {});
     if (isGone)
         return FilingResult::Failed;
     return std::ranges::none_of(refusals, &Refusal::isForNow) ? filed : FilingResult::FiledInPart;
@@ -604,6 +659,20 @@ std::optional<Refusal> Filing::releaseDevice(const CPUIDIdentity &holder, const 
 }
 
 // What the user is told
+
+/// A device that was handed on as it was has brought the nights of its former holder along.
+QString Filing::sharedNights(const CPUIDIdentity &formerHolder)
+{
+    if (readHolder(formerHolder) != ReadingResult::Read)
+        return {};
+    const auto latest = m_holder.latestReading(m_download.GetDeviceType(), m_serialNumber);
+    if (!latest || latest->sessions().elements().empty())
+        return {};
+    const CKestoBaseSession &last = *latest->sessions().elements().back();
+    return std::ranges::any_of(m_download.recorded(), [&](const auto *session) { return *session == last; })
+               ? '\n' + formatText(Txt::NightsInBothRecords, last.GetNCDate().Format(text(Txt::DatePattern)))
+               : QString();
+}
 
 /// With the identifier where somebody else bears that name.
 QString Filing::nameOf(const CPUIDIdentity &patient) const

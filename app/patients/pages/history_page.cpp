@@ -36,10 +36,10 @@ QString sourceOf(const CKestoBaseData &data)
     return data.GetDeviceTypeLabel() + ' ' + data.GetSerialNumber();
 }
 
-std::map<QString, CSelectAnalysisPeriode::Source> findSources(const std::vector<StoredDownload> &downloads)
+std::map<QString, CSelectAnalysisPeriode::Source> findSources(const CKVOMainDoc &document)
 {
     std::map<QString, CSelectAnalysisPeriode::Source> sources;
-    for (const StoredDownload &download : downloads) {
+    for (const StoredDownload &download : document.downloads()) {
         const auto nights = download.data->IsConcatenable() ? download.data->nightsInUse() : std::nullopt;
         if (!nights)
             continue;
@@ -49,8 +49,10 @@ std::map<QString, CSelectAnalysisPeriode::Source> findSources(const std::vector<
             source.first = nights->first;
         if (isNew || nights->last > source.last)
             source.last = nights->last;
-        source.beforeDownload = download.data->nightBeforeDownload();
     }
+    for (const StoredDownload &reading : document.readings()) // one without a night tells of days without use
+        if (const auto source = sources.find(sourceOf(*reading.data)); source != sources.end())
+            source->second.beforeDownload = reading.data->nightBeforeDownload();
     return sources;
 }
 
@@ -129,7 +131,7 @@ void HistoryPage::readDownloads()
         Notifier::current().tell(patientHasGone(*document.patient()));
     m_manager.UpdateIdentityPanel();
     m_downloads->FillHistoryList(document);
-    m_period->SetPeriodList(findSources(document.downloads()), presentDevice(document));
+    m_period->SetPeriodList(findSources(document), presentDevice(document));
 }
 
 void HistoryPage::OnPeriodChosen()

@@ -194,7 +194,7 @@ bool SDFileMgr::ArchiveFiles(const std::stop_token &stop, CardReading reading)
     m_erasable.clear();
     if (!makeArchive() || !archiveDump(dumpExtension, stop) || !archiveDump(backupExtension, stop))
         return false;
-    if (reading == CardReading::ComplianceAndCurves && !FetchAndCopySets(stop))
+    if (!FetchAndCopySets(stop, reading))
         return false;
     if (m_sets.empty()) {
         CError warning(CError::EErrorType::Warning, Txt::NoDataFolderWithin, "SDFileMgr::ArchiveFiles()",
@@ -208,7 +208,7 @@ bool SDFileMgr::ArchiveFiles(const std::stop_token &stop, CardReading reading)
 }
 
 /// Goes on after a damaged recording: the other nights, and the user hears of all that are.
-bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop)
+bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop, CardReading reading)
 {
     const std::optional<QStringList> names = listFolder(m_dumpFolder);
     if (!names)
@@ -219,6 +219,10 @@ bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop)
             name.endsWith("DATA_"_L1, Qt::CaseInsensitive) || entry.isSymLink() ||
             (entry.exists() && !entry.isDir()))
             continue;
+        if (reading == CardReading::ComplianceOnly) { // whoever imports the recordings later needs the dump
+            m_erasable.clear();
+            return true;
+        }
         if (stop.stop_requested())
             return cancelled();
         if (!fetchSet(name, stop))
@@ -254,6 +258,21 @@ bool SDFileMgr::fetchSet(const QString &folderName, const std::stop_token &stop)
         std::ranges::copy(set.sourceFiles(), std::back_inserter(m_erasable));
     m_sets.push_back(std::move(set));
     return true;
+}
+
+void SDFileMgr::leaveOnCard(const std::function<bool(const COxySet &)> &isLeft)
+{
+    for (const COxySet &set : m_sets)
+        if (isLeft(set))
+            keepOnCard(set);
+    std::erase_if(m_sets, isLeft);
+    std::erase_if(m_erasable, [this](const QString &file) { return QFileInfo(file).path() == m_dumpFolder; });
+}
+
+void SDFileMgr::keepOnCard(const COxySet &set)
+{
+    for (const QString &file : set.sourceFiles())
+        std::erase(m_erasable, file);
 }
 
 bool SDFileMgr::RollbackCopiedFiles()
@@ -311,8 +330,7 @@ bool SDFileMgr::SetDataToPatient(const QString &patientRoot, const QString &pati
         if (isMoved)
             set->AddToIndex(index);
         else
-            for (const QString &file : set->sourceFiles())
-                std::erase(m_erasable, file);
+            keepOnCard(*set);
     }
     complete = putOnDisk(*patient, recordings) && complete;
     if (index.HasData())

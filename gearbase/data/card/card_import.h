@@ -9,6 +9,7 @@
 
 #include <QString>
 
+#include <functional>
 #include <memory>
 #include <stop_token>
 #include <vector>
@@ -33,6 +34,9 @@ public:
     bool LoadData(CKestoBaseData &data, const std::stop_token &stop);
     /// What an earlier import of the device could not file stays in the archive under another name.
     bool ArchiveFiles(const std::stop_token &stop, CardReading reading);
+    const std::vector<COxySet> &recordings() const { return m_sets; } ///< in the archive
+    /// These are neither filed nor erased. The dump stays, too: nobody could import them later without it.
+    void leaveOnCard(const std::function<bool(const COxySet &)> &isLeft);
     /// Moves the archived recordings into the patient's folder and lists them in the data set. One that has
     /// the start of another recording of the patient gets a record and stays on the card; that is no failure.
     /// False when one could not be moved or the user stopped: the others stay in the archive. `progress` is
@@ -43,6 +47,7 @@ public:
     bool RollbackCopiedFiles();
     /// Erases from the card exactly what this import has archived and filed; not before the data are on disk.
     bool EraseSourceFiles();
+    bool hasSomethingToErase() const { return !m_erasable.empty(); }
 
     DEVICE_TYPE_HARDWARE GetDevice() const { return m_device; }
     const QString &GetRamSrcPath() const { return m_dumpFolder; }  ///< folder of the dump
@@ -54,8 +59,9 @@ private:
     void Clear() override;
     bool makeArchive();
     bool archiveDump(QLatin1StringView extension, const std::stop_token &stop);
-    bool FetchAndCopySets(const std::stop_token &stop);
+    bool FetchAndCopySets(const std::stop_token &stop, CardReading reading);
     bool fetchSet(const QString &folderName, const std::stop_token &stop);
+    void keepOnCard(const COxySet &set);
     bool putOnDisk(const QString &patient, const QString &recordings);
     bool isBackupRead() const;
     bool isSameCard() const;

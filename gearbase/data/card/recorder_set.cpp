@@ -100,6 +100,22 @@ QString COxySet::missingFile(const QString &extension) const
     return m_cardFolder + '/' + m_id + '.' + extension;
 }
 
+std::pair<CMyOleDateTime, CMyOleDateTime> COxySet::period() const
+{
+    const CMyOleDateTimeSpan halfDay(0.5);
+    CMyOleDateTime start;
+    CDateTimeTools::StringToDateTime(m_date, m_time, start);
+    CMyOleDateTimeSpan duration;
+    for (const COxyChannel &channel : m_channels)
+        duration = std::max(duration, channel.GetDurationSpan());
+    return {start, start + std::min(duration, halfDay)};
+}
+
+bool COxySet::isListedIn(const CSLDataOxyIndex &index) const
+{
+    return index.GetChans(m_date, m_time) != nullptr;
+}
+
 std::vector<QString> COxySet::sourceFiles() const
 {
     std::vector<QString> files{cardFile(ini)};

@@ -7,6 +7,7 @@
 
 #include <optional>
 #include <stop_token>
+#include <utility>
 #include <vector>
 
 class CSLDataOxyIndex;
@@ -33,6 +34,9 @@ public:
     const QString &GetDate() const { return m_date; }
     const QString &GetId() const { return m_id; }
     const std::vector<COxyChannel> &GetChannels() const { return m_channels; }
+    /// Of at most half a day: one wrong bit in the number of a block can make it last for days.
+    std::pair<CMyOleDateTime, CMyOleDateTime> period() const;
+    bool isListedIn(const CSLDataOxyIndex &index) const;
     /// The files on the card from which the INI file and the channels were archived.
     std::vector<QString> sourceFiles() const;
 

@@ -115,6 +115,12 @@ TEST_F(AnalysisView, HandsOverACardAndErasesItOnlyWhenItHasBeenFiled)
     pressInNextBox("yes");
     download.eraseSource();
     EXPECT_EQ(onCard(), QStringList{"patients"});
+
+    SDFileMgr::GetSDFileMgr().RollbackCopiedFiles();
+    shell.downloads.clear();
+    readCard(CardReading::ComplianceOnly);
+    ASSERT_TRUE(endsReading());
+    shell.downloads.front().eraseSource(); // no box waits for an answer: its recordings have not been read
 }
 
 TEST_F(AnalysisView, DropsAReadingThatIsStoppedOrFails)

@@ -47,6 +47,13 @@ public:
         patient.maidenName = "Roux";
         return true;
     }
+    bool addsRecordings(const QString &which) override
+    {
+        unknownRecordings += which;
+        if (whileAsked)
+            whileAsked();
+        return wantsRecordings;
+    }
     void tell(const QString &first, const QString &second, const QString &) override
     {
         notes.push_back(second.isEmpty() ? first : first + '|' + second);
@@ -68,6 +75,9 @@ public:
     QStringList offered;               ///< the identifiers in the dialog for a new patient
     std::deque<Answer> choices;
     std::deque<QString> identifiers;
+    bool wantsRecordings = false;
+    QString unknownRecordings;        ///< about which it was asked
+    std::function<void()> whileAsked; ///< about them
     QString shown;
     std::vector<QString> notes;
     std::function<void()> meanwhile; ///< before each step that may take a while
@@ -111,6 +121,15 @@ protected:
     {
         return ImportDownload(document, std::move(download), answers);
     }
+    std::shared_ptr<CKestoBaseData> readCard(const MemoryCard &content,
+                                             CardReading reading = CardReading::ComplianceAndCurves)
+    {
+        const QString dump = content.write(home.file("card"));
+        auto data = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+        EXPECT_TRUE(card.LoadRamFile(dump) && card.LoadData(*data, {}) && data->SortSessionFromDLD() > 0 &&
+                    card.ArchiveFiles({}, reading));
+        return data;
+    }
     QString holderOf(const QString &serialNumber) const
     {
         CPUIDFinder registry(root);
@@ -147,6 +166,7 @@ protected:
     std::shared_ptr<RecordingNotifier> notifier;
     CKVOMainDoc document{[this] { return root; }};
     Answers answers;
+    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
 };
 
 } // namespace
@@ -334,8 +354,8 @@ TEST_F(DownloadFiling, KeepsEveryDataFileThatIsThere)
     ASSERT_EQ(file(readDevice(usedDevice(3))), FilingResult::Filed);
     const auto first = otherFiles();
 
-    // The same data at a later time.
-    ASSERT_EQ(file(readDevice(usedDevice(3), {2024, 4, 2, 9, 0, 0})), FilingResult::AlreadyFiled);
+    // The same data later that day.
+    ASSERT_EQ(file(readDevice(usedDevice(3), {2024, 4, 1, 23, 59, 0})), FilingResult::AlreadyFiled);
     EXPECT_EQ(answers.notes, std::vector{text(Txt::APreviousComplianceWithSameDataHas) + '|' +
                                          text(Txt::DataWillNotBeSaved)});
     EXPECT_EQ(document.dataFileName(), "P1_202404011405.kv2");
@@ -466,15 +486,14 @@ TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
     const auto damaged = [](DeviceDescription &device) { device.sessions.back().damaged = true; };
     const auto counted = [](DeviceDescription &device) { device.countedSessions = 3; };
     expect({
-        {"nothing has changed", {{3}, {3, 6, false, march(5), AlreadyFiled}}, "A", 6},
+        {"nothing has changed", {{3}, {3, 6, false, march(4), AlreadyFiled}}, "A", 6},
+        {"nothing has changed, not even a night more", {{3}, {3, 6, false, march(5)}}, "A", 6},
         {"nothing has changed, the last night has no date",
-         {{.nights = 4, .change = noDate},
-          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = noDate}},
+         {{.nights = 4, .change = noDate}, {.nights = 4, .result = AlreadyFiled, .change = noDate}},
          "A",
          6},
         {"nothing has changed, the last night lies over another",
-         {{.nights = 4, .change = overAnOlder},
-          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = overAnOlder}},
+         {{.nights = 4, .change = overAnOlder}, {.nights = 4, .result = AlreadyFiled, .change = overAnOlder}},
          "A",
          6},
         {"a new night without a date", {{3}, {.nights = 4, .change = noDate}}, "A", 6},
@@ -484,7 +503,7 @@ TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
         {"a new night that cannot be read",
          {{3},
           {.nights = 4, .change = damaged, .losesMark = true},
-          {.nights = 4, .date = march(6), .result = AlreadyFiled, .change = damaged, .losesMark = true}},
+          {.nights = 4, .result = AlreadyFiled, .change = damaged, .losesMark = true}},
          "A",
          6},
         {"a new night that cannot be read, on a card",
@@ -492,7 +511,7 @@ TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
          "A",
          6},
         {"changed by day, put back, read once more",
-         {{3}, {3, 9, false, march(5)}, {3, 6, false, march(6)}, {3, 6, false, march(7), AlreadyFiled}},
+         {{3}, {3, 9, false, march(5)}, {3, 6, false, march(6)}, {3, 6, false, march(6), AlreadyFiled}},
          "A",
          6},
         {"the same, and the file of the change is damaged",
@@ -530,7 +549,7 @@ TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
          "A",
          9},
         {"no night yet, read twice",
-         {{.nights = 0, .pressure = 12}, {0, 12, false, march(2), AlreadyFiled}},
+         {{.nights = 0, .pressure = 12}, {0, 12, false, march(1), AlreadyFiled}},
          "A",
          12},
         {"erased, changed and read once more",
@@ -565,15 +584,15 @@ TEST_F(PresentDevice, BelongsToWhomHasItNow)
          8},
         {"a former device's card, the present one's last reading was filed already",
          {{9, 7},
-          {.nights = 5, .pressure = 8, .date = march(11), .device = "B"},
-          {9, 7, false, march(12), AlreadyFiled},
+          {.nights = 5, .pressure = 8, .date = march(10), .device = "B"},
+          {9, 7, false, march(10), AlreadyFiled},
           {.nights = 5, .pressure = 8, .card = true, .date = march(13), .device = "B"}},
          "A",
          7},
         {"the same card once more, both devices have been read before it and since",
-         {{.nights = 0, .pressure = 8, .date = march(4), .device = "B"},
+         {{.nights = 0, .pressure = 8, .date = march(5), .device = "B"},
           {2, 6, true, march(5)},
-          {.nights = 0, .pressure = 8, .date = march(6), .result = AlreadyFiled, .device = "B"},
+          {.nights = 0, .pressure = 8, .date = {2024, 3, 5, 18, 0, 0}, .result = AlreadyFiled, .device = "B"},
           {2, 6, true, march(7), AlreadyFiled}},
          "B",
          8},
@@ -615,9 +634,16 @@ TEST_F(PresentDevice, BelongsToWhomHasItNow)
          6},
         {"two devices in turn", {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {7, 6, true}}, "A", 6},
         {"a former device on the link",
-         {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {3, 7, false, march(9), AlreadyFiled}},
+         {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {3, 7, false, march(9)}},
          "A",
          7},
+        {"a former device's card, the new one was read once more and has no night yet",
+         {{3, 7},
+          {.nights = 0, .pressure = 8, .date = march(5), .device = "B"},
+          {.nights = 0, .pressure = 8, .date = march(11), .device = "B"},
+          {9, 6, true, march(12)}},
+         "B",
+         8},
         {"passed on, then the former patient's card, twice",
          {{3},
           {.nights = 0, .pressure = 9, .date = march(5), .patient = "P2"},
@@ -801,18 +827,11 @@ TEST_F(DownloadFiling, HasFiledNothingWhenThePatientOrItsFileGoesBeforeItsEnd)
 
 TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
 {
-    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     const QString archive = home.file("tmp/SIM0000123");
     const QString kept = formatText(Txt::CardFilesKept, archive);
     MemoryCard content{usedDevice(30)};
     content.addRecording({2024, 3, 5, 22, 30, 0});
-    const auto read = [&](CardReading reading) {
-        const QString dump = content.write(home.file("card"));
-        auto data = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
-        EXPECT_TRUE(card.LoadRamFile(dump) && card.LoadData(*data, {}) && data->SortSessionFromDLD() > 0 &&
-                    card.ArchiveFiles({}, reading));
-        return data;
-    };
+    const auto read = [&](CardReading reading) { return readCard(content, reading); };
     const QString recording = root + "/P1_KV/P1_SDCard Data/SIM0000123/240305/223000.FLW";
     answers.acceptsHolder = true;
 
@@ -878,5 +897,133 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
     EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
     ASSERT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
     EXPECT_EQ(stored->GetOxyIndex()->GetIndex().size(), 2U);
+    card.LoadRamFile({});
+}
+
+TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
+{
+    using enum FilingResult;
+    const CMyOleDateTime first(2024, 3, 1, 22, 30, 0), second(2024, 3, 2, 23, 0, 0),
+        third(2024, 3, 8, 22, 30, 0);
+    const Moment ofFirst{2024, 3, 1, 22, 15, 0}, ofThird{2024, 3, 8, 22, 15, 0};
+    const struct {
+        const char *name;
+        std::vector<Moment> readBefore{}; ///< over the link; then the device was erased
+        std::vector<Moment> nights{};     ///< that the device and its card hold
+        std::vector<CMyOleDateTime> recordings;
+        QString unknown{}; ///< the nights about which he is asked
+        QStringList left{};
+        bool adds = false;
+        int blocks = 6; ///< by the number of a recording's last one
+    } cases[] = {
+        {"the former patient's",
+         {},
+         {ofThird},
+         {first, second},
+         "01/03/2024, 02/03/2024",
+         {"DATA0001", "DATA0002"}},
+        {"and one of his own in the first night", {}, {ofThird}, {first, third}, "01/03/2024", {"DATA0001"}},
+        {"back with him, with those of the other one",
+         {ofFirst},
+         {ofThird},
+         {first, second, third},
+         "02/03/2024",
+         {"DATA0002"}},
+        {"a clock that was lost, then a year ahead",
+         {{2001, 1, 1, 0, 0, 0}, {2025, 3, 5, 22, 0, 0}},
+         {ofThird},
+         {{2001, 1, 1, 0, 10, 0}, {2025, 3, 5, 22, 10, 0}, third}},
+        {"erased by somebody else", {}, {ofThird}, {first, third}, "01/03/2024", {}, true},
+        {"returned in the morning, tried on at ten",
+         {},
+         {{2024, 3, 9, 10, 0, 0}},
+         {{2024, 3, 9, 6, 0, 0}},
+         "08/03/2024",
+         {"DATA0001"}},
+        {"put on again within the hour", {}, {{2024, 3, 9, 10, 0, 0}}, {{2024, 3, 9, 9, 0, 0}}},
+        {.name = "a wrong bit in the number of a block",
+         .nights = {{2024, 3, 3, 22, 0, 0}},
+         .recordings = {second},
+         .unknown = "02/03/2024",
+         .left = {"DATA0001"},
+         .blocks = 0x2000},
+    };
+    const auto deviceWith = [](const std::vector<Moment> &nights) {
+        DeviceDescription device;
+        for (const Moment &start : nights)
+            device.sessions.push_back({start, std::vector<TherapyMinute>(60)});
+        return device;
+    };
+    for (const auto &test : cases) {
+        SCOPED_TRACE(test.name);
+        startAgain();
+        answers.acceptsHolder = true;
+        answers.wantsRecordings = test.adds;
+        if (!test.readBefore.empty()) {
+            EXPECT_EQ(file(readDevice(deviceWith(test.readBefore))), Filed);
+        }
+        MemoryCard content{deviceWith(test.nights)};
+        for (const CMyOleDateTime &start : test.recordings) {
+            RecorderCard &recording = content.addRecording(start);
+            recording.blocks = test.blocks;
+            recording.channels = {{"FLW"}};
+            for (int block = 5; block < test.blocks - 1; ++block)
+                recording.channels[0].missingBlocks.insert(block);
+        }
+        const QString question = test.unknown.isEmpty() ? QString()
+                                                        : formatText(Txt::RecordingsOfUnknownNights,
+                                                                     QString("Dupont , Marie"), test.unknown);
+        for (const FilingResult result : {Filed, AlreadyFiled}) {
+            answers.unknownRecordings.clear();
+            EXPECT_EQ(file(readCard(content)), result);
+            EXPECT_EQ(answers.unknownRecordings, test.adds && result == AlreadyFiled ? QString() : question);
+        }
+        const auto stored = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
+        ASSERT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
+        std::map<CMyOleDateTime, QString> filed;
+        if (stored->HasOxyData())
+            stored->GetOxyIndex()->GetDates(filed);
+        EXPECT_EQ(filed.size(), test.recordings.size() - test.left.size());
+        EXPECT_TRUE(card.EraseSourceFiles());
+        const QStringList dump{"MEMORY.BKP", "MEMORY.RAM"};
+        EXPECT_EQ(QDir(home.file("card/DEVICE")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+                  test.left.isEmpty() ? QStringList() : test.left + dump);
+        EXPECT_TRUE(card.RollbackCopiedFiles());
+        QDir(home.file("card")).removeRecursively();
+    }
+}
+
+TEST_F(DownloadFiling, GivesRecordingsToWhoeverGetsTheirNights)
+{
+    using enum FilingResult;
+    MemoryCard content{usedDevice(3)};
+    content.addRecording({2024, 3, 3, 22, 30, 0});
+    const QString recording = "_SDCard Data/SIM0000123/240303/223000.FLW";
+    const QString note = "Note: Device with serial number SIM0000123 will be removed from patient :|";
+    answers.choices = {toP2, toP1};
+    EXPECT_EQ(file(readDevice(usedDevice(3))), Filed); // with the wrong one
+    EXPECT_EQ(answers.notes.back(), note + "Dupont , Marie");
+    EXPECT_EQ(file(readCard(content)), Filed);
+    EXPECT_EQ(answers.notes.back(), note + "Martin , Anne\nThe nights up to 03/03/2024 are in both records "
+                                           "now, with their recordings.");
+    EXPECT_EQ(answers.unknownRecordings, "");
+    EXPECT_TRUE(QFile::exists(root + "/P1_KV/P1" + recording));
+
+    // His identifier passes to a newcomer while the question is open.
+    content.addRecording({2024, 1, 1, 22, 30, 0});
+    answers.acceptsHolder = true;
+    std::map<QString, QByteArray> newcomer;
+    answers.whileAsked = [&] {
+        ASSERT_TRUE(RenamePatientFolder(root, "P1", "P9") && makePatient(root, "P1", "Petit", "Anne", {}));
+        newcomer = contentOf(root + "/P1_KV");
+    };
+    answers.wantsRecordings = true;
+    const auto download = readCard(content);
+    const auto before = contentOf(home.file("card"));
+    EXPECT_EQ(file(download), Failed);
+    EXPECT_FALSE(newcomer.empty());
+    EXPECT_EQ(contentOf(root + "/P1_KV"), newcomer);
+    EXPECT_FALSE(card.EraseSourceFiles());
+    EXPECT_EQ(contentOf(home.file("card")), before);
     card.LoadRamFile({});
 }

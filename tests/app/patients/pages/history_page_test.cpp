@@ -78,6 +78,12 @@ TEST_F(History, OffersThePresentDeviceWithTheNightsInUse)
     EXPECT_EQ(find<QLabel>("lastSession").text(), "25/03/2024");
     click("endAtDownload");
     EXPECT_EQ(find<DateField>("end").date(), QDate(2024, 3, 27)) << "the next night is still to come";
+
+    device.sessions.clear();
+    ASSERT_TRUE(SaveDataFile(*readDevice(device, {2024, 4, 10, 12, 0, 0}), "P1",
+                             root + "/P1_KV/P1_202404101200.kv2"));
+    click("reload");
+    EXPECT_EQ(find<DateField>("end").date(), QDate(2024, 4, 9)) << "erased, and not used since";
 }
 
 TEST_F(History, OpensADownloadThatIsDoubleClicked)

@@ -156,6 +156,8 @@ TEST_F(CardImport, ReadsTheSameCardAgain)
     EXPECT_EQ(errors(), std::vector<Txt>{Txt::NoDataFolderWithin});
     ASSERT_TRUE(file());
     EXPECT_FALSE(data->HasOxyData());
+    EXPECT_TRUE(import.EraseSourceFiles());
+    EXPECT_EQ(filesBelow(m_home.file("card")), before) << "the recordings need the dump";
     EXPECT_TRUE(import.RollbackCopiedFiles());
     for (int times = 0; times < 2; ++times) {
         ASSERT_TRUE(archive(dump));
