@@ -63,10 +63,12 @@ std::optional<CMyOleDateTime> lastSessionOnServer(const QString &device, QWidget
 
 /// Whether dates do not tell which sessions the server lacks, for the device's clock has been changed: one
 /// was recorded after the server's last one and is dated before it; or the device was erased since, and there
-/// are sessions on both sides of that date.
+/// are sessions on both sides of that date. Numbers that come twice do not tell either: it has counted anew.
 bool hasOlderDates(const CKestoAutoData &data, const Sessions &sessions, const CMyOleDateTime &lastOnServer)
 {
     const std::vector<const CKestoBaseSession *> recorded = data.recorded();
+    if (std::ranges::adjacent_find(recorded, {}, &CKestoBaseSession::GetNumber) != recorded.end())
+        return true;
     const auto last = std::ranges::find(recorded, lastOnServer, &CKestoBaseSession::GetDateTime);
     if (last == recorded.end())
         return sessions.front()->GetDateTime() < lastOnServer &&

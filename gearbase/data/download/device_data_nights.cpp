@@ -14,20 +14,21 @@ std::optional<CKestoBaseData::Nights> CKestoBaseData::nightsInUse() const
     const auto &all = m_sessions.elements();
     if (all.empty())
         return std::nullopt;
-    auto begin = all.begin(), end = all.end();
-    if (m_firstCompliance.isSet())
-        begin = std::ranges::partition_point(
-            all, [first = firstNight()](const auto &session) { return session->GetNCDate() < first; });
-    if (m_downloadDate.isSet())
-        end = std::ranges::partition_point(
-            all, [last = (m_downloadDate - sixHours).GetNCDate()](const auto &session) {
-                return session->GetNCDate() <= last;
-            });
-    if (begin >= end) {
-        begin = all.begin();
-        end = all.end();
+    // Without a night of therapy those on which it was tried on.
+    for (const CMyOleDateTimeSpan &margin : {sixHours, CMyOleDateTimeSpan(0.0)}) {
+        const CMyOleDateTime first = (m_firstCompliance + margin).GetNCDate();
+        const CMyOleDateTime last = (m_downloadDate - margin).GetNCDate();
+        auto begin = all.begin(), end = all.end();
+        if (m_firstCompliance.isSet())
+            begin = std::ranges::partition_point(
+                all, [&](const auto &session) { return session->GetNCDate() < first; });
+        if (m_downloadDate.isSet())
+            end = std::ranges::partition_point(
+                all, [&](const auto &session) { return session->GetNCDate() <= last; });
+        if (begin < end)
+            return Nights{(*begin)->GetNCDate(), (*std::prev(end))->GetNCDate()};
     }
-    return Nights{(*begin)->GetNCDate(), (*std::prev(end))->GetNCDate()};
+    return Nights{all.front()->GetNCDate(), all.back()->GetNCDate()};
 }
 
 CMyOleDateTime CKestoBaseData::firstNight() const

@@ -59,11 +59,10 @@ bool enterNewPatient(CommandContext &context)
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))
         return false;
-    context.change([&](CKestoAutoProtocol &protocol) {
-        protocol.WritePatientReference(*reference);
-        protocol.EraseSettingsConfig();
-    });
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
+    context.data.DestroySessions(); // also when the rest fails
     context.data.currentSettings().SetPatientReference(*reference);
+    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
     return true;
 }
 

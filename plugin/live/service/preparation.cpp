@@ -119,8 +119,8 @@ bool enterReferenceAndResetUnit(CommandContext &context, const QString &serialNu
     CKestoAutoSettings settings = context.data.currentSettings();
     context.change([&](CKestoAutoProtocol &protocol) {
         protocol.WritePatientReference(*reference);
-        protocol.EraseSettingsConfig(); // the former patient's planned changes
         protocol.ReadDeviceUserSettings(settings);
+        protocol.EraseSettingsConfig(); // the former patient's planned changes
         settings.SetPressureUnit(CPAP_PRESSURE_UNIT::CmH2O);
         protocol.WriteUserConfig(settings);
     });

@@ -147,6 +147,18 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     data->SetFilterBounds({2024, 3, 4, 0, 0, 0}, {2024, 3, 5, 0, 0, 0});
     upload([](QDialog &box) { box.findChild<QAbstractButton *>("mode2")->click(); });
     EXPECT_EQ(startsSent().size(), 7);
+
+    // The clock was put back when all counters were erased, too: numbers come again.
+    const auto former = data;
+    download(10, [](auto &sessions) {
+        sessions.erase(sessions.begin(), sessions.begin() + 3);
+        for (TherapySession &session : sessions)
+            session.start.second = 9;
+    });
+    former->ConcatenateWith(*data, 1, 2);
+    data = former;
+    EXPECT_EQ(upload(), done);
+    EXPECT_EQ(startsSent().size(), 10);
 }
 
 TEST_F(Upload, SendsAllThatWasReadOfTheDeviceWhicheverDownloadIsOpen)

@@ -158,6 +158,7 @@ TEST_F(DeviceData, TheNightsInUseLieBetweenFirstUseAndDownload)
         {"first used after midnight", {night(0), night(1) + hours}, night(1) + hours, night(3), 1, 1},
         {"a nap on the day of the download", {night(0), night(5)}, none, night(5), 0, 5},
         {"tried on when set up and when read", {setUp, night(1), night(5), read}, setUp, read, 1, 5},
+        {"only tried on, and a wrong clock", {lost, setUp}, setUp, night(20), 0, 0},
         {"nothing is left", {night(0), night(9)}, ahead, night(700), 0, 9},
         {"no dates to judge by", {night(0), ahead}, none, none, 0, 700},
     };

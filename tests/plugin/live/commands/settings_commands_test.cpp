@@ -100,6 +100,7 @@ TEST_P(DeviceCommand, NoNightThatWasLookedAtOutlivesItsErasure)
     click("allSessions");
     ASSERT_TRUE(QTest::qWaitFor([&] { return view->run(count) && nights == 1; }, patience));
     click("leaveSession");
+    device.setAnswer('o', [](const QByteArray &) { return QByteArray("@03"); }); // the last step is refused
     press("erase", {choose("newPatient"), type("text", "NEW1"), "ok"});
     view->run(count);
     EXPECT_EQ(nights, 0u) << "the next patient's text file would hold it";
