@@ -379,10 +379,12 @@ void Filing::askForUnknownRecordings()
     std::vector<std::pair<double, double>> sessions;
     std::vector<const CSLDataOxyIndex *> indices;
     const auto take = [&](const CKestoBaseData &reading) {
-        for (const CKestoBaseSession *session : reading.recorded())
+        for (const CKestoBaseSession *session : reading.recorded()) {
+            const double start = session->GetDateTime().value(), end = session->GetEndDateTime().value();
+            const bool isDamaged = session->GetState() != SESSION_STATE::Ok; // and may seem to last for days
             if (session->GetDateTime().isSet())
-                sessions.emplace_back(session->GetDateTime().value() - hour,
-                                      session->GetEndDateTime().value() + hour);
+                sessions.emplace_back(start - hour, (isDamaged ? std::min(end, start + 0.5) : end) + hour);
+        }
         if (reading.HasOxyData())
             indices.push_back(reading.GetOxyIndex());
     };

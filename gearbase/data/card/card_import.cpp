@@ -220,6 +220,10 @@ bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop, CardReading readin
             (entry.exists() && !entry.isDir()))
             continue;
         if (reading == CardReading::ComplianceOnly) { // whoever imports the recordings later needs the dump
+            COxySet set(m_serialNumber, {}, {}, name);
+            set.CheckIniFile(m_dumpFolder, {}); // misses a date in each recording of this device
+            if (set.GetErrors().empty())
+                continue;
             m_erasable.clear();
             return true;
         }
@@ -266,7 +270,10 @@ void SDFileMgr::leaveOnCard(const std::function<bool(const COxySet &)> &isLeft)
         if (isLeft(set))
             keepOnCard(set);
     std::erase_if(m_sets, isLeft);
-    std::erase_if(m_erasable, [this](const QString &file) { return QFileInfo(file).path() == m_dumpFolder; });
+    std::erase_if(m_erasable, [](const QString &file) {
+        return file.endsWith(dumpExtension, Qt::CaseInsensitive) ||
+               file.endsWith(backupExtension, Qt::CaseInsensitive);
+    });
 }
 
 void SDFileMgr::keepOnCard(const COxySet &set)

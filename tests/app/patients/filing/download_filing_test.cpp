@@ -124,7 +124,8 @@ protected:
     std::shared_ptr<CKestoBaseData> readCard(const MemoryCard &content,
                                              CardReading reading = CardReading::ComplianceAndCurves)
     {
-        const QString dump = content.write(home.file("card"));
+        QString dump = content.write(home.file("card"));
+        dump.insert(dump.lastIndexOf('/'), '/'); // as below a folder that is written with a slash at its end
         auto data = CKVOMainDoc::CreateDeviceData(DeviceType::Auto2700);
         EXPECT_TRUE(card.LoadRamFile(dump) && card.LoadData(*data, {}) && data->SortSessionFromDLD() > 0 &&
                     card.ArchiveFiles({}, reading));
@@ -914,7 +915,8 @@ TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
         QString unknown{}; ///< the nights about which he is asked
         QStringList left{};
         bool adds = false;
-        int blocks = 6; ///< by the number of a recording's last one
+        int blocks = 6;       ///< by the number of a recording's last one
+        bool damaged = false; ///< the first night that was read before
     } cases[] = {
         {"the former patient's",
          {},
@@ -947,6 +949,13 @@ TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
          .unknown = "02/03/2024",
          .left = {"DATA0001"},
          .blocks = 0x2000},
+        {.name = "a wrong bit in the length of a night",
+         .readBefore = {ofFirst},
+         .nights = {ofThird},
+         .recordings = {first, second},
+         .unknown = "02/03/2024",
+         .left = {"DATA0002"},
+         .damaged = true},
     };
     const auto deviceWith = [](const std::vector<Moment> &nights) {
         DeviceDescription device;
@@ -960,7 +969,10 @@ TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
         answers.acceptsHolder = true;
         answers.wantsRecordings = test.adds;
         if (!test.readBefore.empty()) {
-            EXPECT_EQ(file(readDevice(deviceWith(test.readBefore))), Filed);
+            DeviceDescription before = deviceWith(test.readBefore);
+            if ((before.sessions[0].damaged = test.damaged))
+                before.sessions[0].minutes.resize(33 * 60);
+            EXPECT_EQ(file(readDevice(before)), Filed);
         }
         MemoryCard content{deviceWith(test.nights)};
         for (const CMyOleDateTime &start : test.recordings) {

@@ -169,6 +169,12 @@ TEST_F(CardImport, ReadsTheSameCardAgain)
     EXPECT_EQ(filesBelow(m_home.file("card")), before);
     EXPECT_FALSE(import.EraseSourceFiles());
     EXPECT_EQ(filesBelow(m_home.file("card")), before);
+
+    for (const char *folder : {"DATA0001", "DATA0002"})
+        QDir(onCard(folder)).removeRecursively();
+    QDir().mkpath(onCard("DATA0003"));
+    ASSERT_TRUE(archive(dump, CardReading::ComplianceOnly));
+    EXPECT_TRUE(import.hasSomethingToErase()) << "a folder without a recording needs no dump";
 }
 
 TEST_F(CardImport, FilesWhatADamagedCardStillHolds)
