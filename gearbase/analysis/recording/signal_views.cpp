@@ -389,8 +389,11 @@ void PVarnSignalsView::offerToMark(SignalStretch part, int draggedChannel, const
 {
     const auto start = static_cast<float>(part.start), duration = static_cast<float>(part.duration);
     // Events belong on the flow, where those of the automatic analysis give way to them.
-    const int flow = recording()->data().GetChannelIndex(ChannelSpec::GetFlowCH_Name());
-    const int channel = std::ranges::count(rows(), flow, &SignalRow::channel) > 0 ? flow : draggedChannel;
+    const CKestoBaseData &data = recording()->data();
+    const int flow = data.GetChannelIndex(ChannelSpec::GetFlowCH_Name());
+    const bool hasFlow =
+        std::ranges::count(rows(), flow, &SignalRow::channel) > 0 && data.hasChannelAt(start, flow);
+    const int channel = hasFlow ? flow : draggedChannel;
 
     QMenu *menu = passingMenu(this);
     menu->addAction(text(Txt::ExcludeFromTheAnalysis), this,

@@ -283,8 +283,10 @@ public:
     using ScoredEvents = std::tuple<std::vector<Event>, std::vector<Event>, ScoredNights, bool>;
     ScoredEvents scoredEvents() const;
     void restoreEvents(ScoredEvents events);
+    /// Whether the recording of that time was made with the channel, which is a place in their common list.
+    bool hasChannelAt(float time, int channel) const;
     /// False when it could not be stored.
-    bool AddandSaveEvent(const Event &event);
+    bool AddandSaveEvent(Event event);
     /// The event drawn in exactly that rectangle becomes the selected one; null when there is none.
     const Event *FindAndSelectEvent(const QRect &rect);
     void SetSelectedEvent(const Event &event);

@@ -5,7 +5,6 @@
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/recording/channel_set.h"
-#include "gearbase/data/recording/older_scoring.h"
 
 #include <QFileInfo>
 #include <QStringEncoder>
@@ -94,6 +93,11 @@ std::size_t CKestoBaseData::recordingAt(float time) const
         std::ranges::upper_bound(open.begin() + 1, open.end(), time, {},
                                  [](const OpenRecording &other) { return static_cast<float>(other.start); });
     return static_cast<std::size_t>(next - open.begin()) - 1;
+}
+
+bool CKestoBaseData::hasChannelAt(float time, int channel) const
+{
+    return std::ranges::count(m_scored.open()[recordingAt(time)].missing, channel) == 0;
 }
 
 std::span<Event> CKestoBaseData::eventsOf(std::size_t recording)
@@ -200,8 +204,10 @@ void CKestoBaseData::FilterEventOverLap()
     m_events = std::move(kept);
 }
 
-bool CKestoBaseData::AddandSaveEvent(const Event &event)
+bool CKestoBaseData::AddandSaveEvent(Event event)
 {
+    while (!hasChannelAt(event.start, event.displayChannel)) // it would come back on the next one
+        ++event.displayChannel;
     if (std::ranges::any_of(m_events, [&](const Event &other) { return isSame(event, other); }))
         return true;
     if (event.origin == EventOrigin::Manual && event.eventClass != EventClass::Asynchrony)
@@ -332,15 +338,13 @@ void CKestoBaseData::takeStoredEvents()
     std::map<CMyOleDateTime, QString> listed;
     m_oxyIndex->GetDates(listed);
     for (auto &[night, file] : m_scored.files()) {
-        if (file.isUnread || !file.keptAs.isEmpty())
+        if (file.isUnread || file.keptAs == ScoredNights::damaged)
             Notifier::current().tell(formatText(
                 file.isUnread ? Txt::AccessToFileIsDenied : Txt::FileIsIncorrect, m_scored.pathOf(night)));
         for (const auto &[start, sources] : listed) // the times in the file count from the first one
             if (start.GetNCDate() == night)
                 file.recordings[start];
     }
-    const QString puid = QFileInfo(m_sourcePath).fileName().chopped(g_PatientFolderSuffix.size());
-    shareOutOlderEvents(m_scored, m_sourcePath + '/' + puid + g_RecordingsFolderSuffix);
 
     const auto isFoundAnew = [&](const Event &event) {
         return m_desaturationsDetected && event.IsDesaturation();

@@ -2,10 +2,11 @@
 
 #include <QString>
 
-class ScoredNights;
+class CMyOleDateTime;
+struct EventFile;
 
-/// Earlier versions put the events of whatever was open into the file of its first night, and counted them
-/// from there. They do not tell which recording that was, nor the depth of the desaturations: the falls of
-/// the saturation do. Gives the open recordings, and the others of those nights, what such files hold for
-/// them. `folder` holds the recordings of all his devices.
-void shareOutOlderEvents(ScoredNights &nights, const QString &folder);
+/// Earlier versions put the events of whatever was open into the file of its first night. They do not tell
+/// from which recording these count, nor how they were found: the saturation does, in the seconds that the
+/// desaturations name. Gives the recordings what such a file holds for them; what belongs to none stays in
+/// it. `folder` holds the recordings of all his devices.
+void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QString &folder);

@@ -5,6 +5,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/notifier.h"
+#include "gearbase/data/recording/older_scoring.h"
 
 #include <algorithm>
 #include <cmath>
@@ -126,6 +127,7 @@ void readParts(Archive &archive, EventFile &file, const CMyOleDateTime &night)
         isSound = readEvents(archive, own, start, events) && own == count && isSound;
     };
     if (parts.size() <= partsOfOlderHeader) {
+        file.keptAs = ScoredNights::ofEarlierVersion;
         file.older.analysis = parts.value(2);
         read(left, 0, file.older.events);
     } else {
@@ -159,6 +161,28 @@ Event ownEvent(const Event &event, const OpenRecording &recording, const std::ve
     if (known != before.end() && shownStart(*known) == event.start)
         own.start = known->start;
     return own;
+}
+
+/// What a person has scored joins what there is; what an analysis found gives way.
+void join(Scoring &scoring, Scoring older)
+{
+    const bool isIncomplete = scoring.isIncomplete() || older.isIncomplete();
+    if (!scoring.isAnalysed() && (older.isAnalysed() || scoring.events.empty()))
+        std::swap(scoring, older);
+    for (const Event &mark : older.events) {
+        if (mark.origin != EventOrigin::Manual)
+            continue;
+        std::erase_if(scoring.events, [&](const Event &event) {
+            const bool isSame =
+                event.eventClass == mark.eventClass && std::abs(event.start - mark.start) < 0.1F;
+            return isSame || (event.IsAlgo() && !event.IsDesaturation() &&
+                              mark.eventClass != EventClass::Asynchrony && event.OverLap(mark));
+        });
+        scoring.events.push_back(mark);
+    }
+    std::ranges::stable_sort(scoring.events, {}, &Event::start);
+    if (isIncomplete)
+        scoring.analysis.clear();
 }
 
 } // namespace
@@ -267,12 +291,39 @@ QByteArray EventFile::bytes() const
 ScoredNights::ScoredNights(QString prefix, std::vector<OpenRecording> open)
     : m_prefix(std::move(prefix)), m_open(std::move(open))
 {
-    for (const OpenRecording &recording : m_open) {
-        const CMyOleDateTime night = recording.filed.GetNCDate();
-        if (!m_prefix.isEmpty() && !m_files.contains(night))
-            m_files[night] = EventFile::read(pathOf(night), night);
-        scoringOf(recording);
+    readFiles();
+}
+
+/// An earlier version kept what was open together in the file of its first night. Such files are understood
+/// anew only when their bytes have changed.
+void ScoredNights::readFiles()
+{
+    const QString folder = m_prefix.chopped(g_PatientFolderSuffix.size()) + g_RecordingsFolderSuffix;
+    const CMyOleDateTime first = m_open.front().filed.GetNCDate() - CMyOleDateTimeSpan(mostDaysOpen);
+    for (CMyOleDateTime night = m_open.back().filed.GetNCDate(); !m_prefix.isEmpty() && night >= first;
+         night -= CMyOleDateTimeSpan(1)) {
+        EventFile &known = m_read[night];
+        if (EventFile now = EventFile::read(pathOf(night), night);
+            !now.stored || now.stored != known.stored) {
+            shareOutOlderEvents(now, night, folder);
+            known = std::move(now);
+        }
+        EventFile file = known;
+        bool isOpen = false;
+        for (const OpenRecording &recording : m_open) {
+            const CMyOleDateTime ownNight = recording.filed.GetNCDate();
+            isOpen |= ownNight == night;
+            if (ownNight == night || !file.recordings.contains(recording.filed))
+                continue;
+            EventFile &own = m_files[ownNight];
+            join(own.recordings[recording.filed], file.recordings.extract(recording.filed).mapped());
+            own.isMoving = file.isMoving = true;
+        }
+        if (isOpen || file.isMoving)
+            m_files[night] = std::move(file);
     }
+    for (const OpenRecording &recording : m_open)
+        scoringOf(recording);
 }
 
 QString ScoredNights::pathOf(const QString &prefix, const CMyOleDateTime &night)
@@ -401,12 +452,12 @@ bool ScoredNights::isOutdated()
 
 void ScoredNights::readAgain()
 {
-    ScoredNights now(m_prefix, m_open);
-    for (auto &[night, file] : now.m_files)
-        if (EventFile &before = m_files[night];
-            before.isChanged && !before.stored && !file.stored && !file.isUnread)
-            file = std::move(before);
-    *this = std::move(now);
+    std::map<CMyOleDateTime, EventFile> before = std::exchange(m_files, {});
+    readFiles();
+    for (auto &[night, file] : m_files)
+        if (EventFile &known = before[night];
+            known.isChanged && !known.stored && !file.stored && !file.isUnread)
+            file = std::move(known);
 }
 
 /// Earlier versions look in the file of the first open night for what all of them have.

@@ -60,7 +60,7 @@ struct EventFile {
 
     std::optional<QByteArray> stored; ///< as it was last read or written; none while there is no such file
     bool isUnread = false;            ///< there, but it could not be read
-    QString keptAs;                   ///< a file not wholly understood stays with this added to its name
+    QString keptAs;                   ///< before the first change it is kept with this added to its name
     bool isChanged = false;           ///< since it was read
     bool isMoving = false; ///< some events come from or go to another night: both are stored together
 
@@ -73,7 +73,8 @@ struct EventFile {
 class ScoredNights
 {
 public:
-    static constexpr QLatin1StringView damaged{".bad"}, ambiguous{".old"};
+    static constexpr QLatin1StringView damaged{".bad"}, ofEarlierVersion{".old"};
+    static constexpr int mostDaysOpen = 10;
 
     /// `prefix` is how the files begin; without it nothing is read or stored.
     explicit ScoredNights(QString prefix = {}, std::vector<OpenRecording> open = {OpenRecording()});
@@ -106,9 +107,11 @@ public:
 
 private:
     Scoring &scoringOf(const OpenRecording &recording);
+    void readFiles();
     void copyLaterNights();
 
     QString m_prefix;
     std::vector<OpenRecording> m_open;
     std::map<CMyOleDateTime, EventFile> m_files;
+    std::map<CMyOleDateTime, EventFile> m_read; ///< all that can hold some of theirs, as they were read
 };

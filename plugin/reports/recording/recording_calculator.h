@@ -169,6 +169,7 @@ private:
     EventFigures m_events;
     Figure m_pressurePercentile;
     bool m_isScored = false;
-    bool m_hasScoredBreathing = false; ///< by an analysis that had all breaths, or by hand
+    bool m_hasScoredBreathing = false;          ///< by an analysis that had all breaths, or by hand
+    EventClass m_missedKind = EventClass::None; ///< apnoeas or hypopnoeas, when only the others were scored
     bool m_wereDesaturationsSought = false;
 };

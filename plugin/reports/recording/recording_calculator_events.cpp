@@ -2,6 +2,7 @@
 
 #include "common/foundation/values/device_values.h"
 #include "gearbase/data/download/analysed_samples.h"
+#include "gearbase/data/recording/channel_set.h"
 #include "plugin/device/download/download_data.h"
 #include "plugin/device/download/session_export.h"
 
@@ -72,6 +73,37 @@ bool isBreathingScored(const std::vector<Scoring> &scorings, const CKestoAutoDat
             !recording.lostBreaths());
 }
 
+/// Only a person finds them: one is enough to know that somebody has looked, unless others are lost.
+bool hasAsynchronies(const std::vector<Scoring> &scorings)
+{
+    return std::ranges::none_of(scorings, &Scoring::isIncomplete) &&
+           std::ranges::any_of(scorings, [](const Scoring &scoring) {
+               return std::ranges::count(scoring.events, EventClass::Asynchrony, &Event::eventClass) > 0;
+           });
+}
+
+/// Apnoeas or hypopnoeas, when the analysis sought the others alone and in some night nobody has marked one.
+EventClass missedKind(const std::vector<Scoring> &scorings, const std::vector<OpenRecording> &open)
+{
+    const AlgoAdvParameters sought = scorings.front().parameters();
+    if (!scorings.front().wereBreathsSought() ||
+        (sought.getAPNDetector() != 0 && sought.getHYPDetector() != 0))
+        return EventClass::None;
+    const EventClass kind = sought.getAPNDetector() == 0 ? EventClass::Apnoea : EventClass::Hypopnoea;
+    std::map<CMyOleDateTime, bool> isMarked; // by nights
+    for (std::size_t i = 0; i < open.size(); ++i)
+        isMarked[open[i].filed.GetNCDate()] |=
+            std::ranges::any_of(scorings[i].events, [=](const Event &event) {
+                return event.origin == EventOrigin::Manual && event.eventClass == kind;
+            });
+    return std::ranges::all_of(isMarked | std::views::values, std::identity()) ? EventClass::None : kind;
+}
+
+EventClass classOf(ScoredKind kind)
+{
+    return kind <= MixedApnoea ? EventClass::Apnoea : EventClass::Hypopnoea;
+}
+
 QString indexText(int count, Figure coefficient, bool withUnit)
 {
     if (!coefficient)
@@ -95,8 +127,10 @@ void CKestoAutoOxyReportSrcCalculator::EventAnalysis()
                       counts.begin() + CKestoAutoData::GetTabPressureIndex(pressure.maximum) + 1, 0);
     m_recording.SortEventOnPosition();
     const std::vector<Scoring> scorings = m_recording.scorings();
-    m_isScored = areScoredAlike(scorings);
-    m_hasScoredBreathing = m_isScored && isBreathingScored(scorings, m_recording);
+    const bool areAlike = areScoredAlike(scorings);
+    m_isScored = areAlike || hasAsynchronies(scorings);
+    m_hasScoredBreathing = areAlike && isBreathingScored(scorings, m_recording);
+    m_missedKind = missedKind(scorings, std::as_const(m_recording).GetChannelMgr().recordings());
     const std::optional<AlgoAdvParameters> detection = m_recording.detection();
     m_wereDesaturationsSought = detection && detection->getDESATDetector() != 0;
     CKestoOxyReportSrcCalculator::EventAnalysis();
@@ -212,7 +246,7 @@ CKestoAutoOxyReportSrcCalculator::GetCDXEvtByPressure(ScoredKind kind) const
 QString CKestoAutoOxyReportSrcCalculator::indexAtPressuresString(ScoredKind kind, std::size_t firstClass,
                                                                  std::size_t lastClass) const
 {
-    const Figure coefficient = GetPositionIndexCoef();
+    const Figure coefficient = classOf(kind) == m_missedKind ? Figure() : GetPositionIndexCoef();
     Figure index;
     for (std::size_t i = firstClass; i <= lastClass; ++i)
         if (const std::optional<int> &count = GetCDXEvtByPressure(kind).at(i))
@@ -226,7 +260,8 @@ QString CKestoAutoOxyReportSrcCalculator::scoredText(std::initializer_list<Score
     int count = 0;
     for (const ScoredKind kind : kinds)
         count += GetCDXEvtDurations(kind)[key].count;
-    return indexText(count, GetPositionIndexCoef(key), withUnit);
+    const bool isMissed = std::ranges::find(kinds, m_missedKind, classOf) != kinds.end();
+    return indexText(count, isMissed ? Figure() : GetPositionIndexCoef(key), withUnit);
 }
 
 QString CKestoAutoOxyReportSrcCalculator::GetAHByPositionString(POSITION_FILTER key, bool withUnit) const
@@ -304,7 +339,9 @@ QString CKestoAutoOxyReportSrcCalculator::GetHypTotString() const
 QString CKestoAutoOxyReportSrcCalculator::GetDesatLinkedString(EventClass eventClass,
                                                                EventSubClass subClass) const
 {
-    if (!m_hasScoredBreathing || !m_wereDesaturationsSought)
+    const bool isMissed = m_missedKind != EventClass::None &&
+                          (eventClass == m_missedKind || eventClass == EventClass::Desaturation);
+    if (!m_hasScoredBreathing || !m_wereDesaturationsSought || isMissed)
         return g_NoValueText;
     const auto linked = m_events.withDesaturation.find(EventType::Respiratory);
     if (linked == m_events.withDesaturation.end())

@@ -70,10 +70,10 @@ protected:
         (*action)->trigger();
         QCoreApplication::processEvents();
     }
-    void mark(double from, double to, Txt what)
+    void mark(double from, double to, Txt what, const QString &row = "PRE")
     {
-        QTest::mousePress(&view(), Qt::LeftButton, {}, placeOf(view(), from, "PRE"));
-        QTest::mouseRelease(&view(), Qt::LeftButton, {}, placeOf(view(), to, "PRE"));
+        QTest::mousePress(&view(), Qt::LeftButton, {}, placeOf(view(), from, row));
+        QTest::mouseRelease(&view(), Qt::LeftButton, {}, placeOf(view(), to, row));
         choose(text(what));
     }
     void deleteAt(double second, const QString &code = "FLW")
@@ -211,6 +211,27 @@ TEST_F(OximetryPage, MarksByHandAreFoundAgainAndOnlyTheyCanBeDeleted)
     restart();
     EXPECT_TRUE(scored().empty());
     EXPECT_TRUE(opened->data->GetZIToStore().empty());
+}
+
+TEST_F(OximetryPage, AMarkStaysOnItsRowWhereThereIsNoFlow)
+{
+    RecorderCard second = night(true);
+    second.start += CMyOleDateTimeSpan(0, 0, 30, 0);
+    second.folder = "DATA0002";
+    second.channels.erase(second.channels.begin());
+    open({night(true), second});
+    view().centreOn(1900);
+    mark(1900, 1920, Txt::CentralApnoea, "THO");
+    mark(1940, 1960, Txt::CentralApnoea, "FLW");
+    const auto channels = [&] {
+        std::vector<int> list;
+        std::ranges::transform(scored(), std::back_inserter(list), &Event::displayChannel);
+        return list;
+    };
+    const int thorax = opened->data->GetChannelIndex("THO"), pressure = opened->data->GetChannelIndex("PRE");
+    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure}));
+    restart();
+    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure}));
 }
 
 TEST_F(OximetryPage, NoMarkFollowsTheMouseWithoutItsButton)

@@ -1,5 +1,6 @@
 #include "gearbase/analysis/recording/recording_base_groups.h"
 #include "tests/plugin/reports/recording/scored_patient.h"
+#include "tests/support/recording_notifier.h"
 
 #include <gtest/gtest.h>
 
@@ -55,6 +56,21 @@ TEST(ScoredChoices, WhoMarksEventsHasLookedAtAllOfTheNightThatIsOpen)
             EXPECT_EQ(patient.index(), c.together[i]) << c.open.size();
         }
     }
+}
+
+TEST(ScoredChoices, AsynchroniesHaveAnIndexAsSoonAsThereIsOne)
+{
+    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
+    ASSERT_TRUE(patient.open({0, 1}));
+    EXPECT_FALSE(patient.figures().GetAsynchronyIndex());
+    patient.mark(200, 15, EventClass::Asynchrony); // only a person finds them
+    patient.mark(300, 15, EventClass::Asynchrony);
+    EXPECT_EQ(patient.figures().GetAsynchronyIndex(), 3);
+    EXPECT_EQ(patient.index(), "--");
+    const QString file = patient.data->GetManualEventPathFileName();
+    writeWholeFile(file, readWholeFile(file).chopped(30));
+    ASSERT_TRUE(patient.open({0, 1}));
+    EXPECT_FALSE(patient.figures().GetAsynchronyIndex()) << "one is lost";
 }
 
 TEST(ScoredChoices, AnEventStaysInTheRecordingInWhichItWasScored)
@@ -154,24 +170,20 @@ TEST(ScoredChoices, FilesOfEarlierVersionsHoldWhatTheyHeld)
         }
 }
 
-TEST(ScoredChoices, AFileThatCanBeReadInTwoWaysIsKept)
+TEST(ScoredChoices, AFileOfAnEarlierVersionIsKeptBeforeItsFirstChange)
 {
-    ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(0, 45), 6)});
-    for (const bool isAnalysed :
-         {true, false}) { // the falls of the saturation tell what marks by hand do not
-        ASSERT_TRUE(patient.open({0, 1}));
-        isAnalysed ? void(patient.analyse()) : patient.mark(100);
-        patient.storeAsEarlierVersion();
-        const QString file = patient.data->GetManualEventPathFileName();
-        const QByteArray before = readWholeFile(file);
-        ASSERT_TRUE(patient.open({0}));
-        patient.mark(500);
-        EXPECT_EQ(QFile::exists(file + ".old"), !isAnalysed);
-        EXPECT_TRUE(isAnalysed || readWholeFile(file + ".old") == before);
-        ASSERT_TRUE(patient.open({0, 1}));
-        for (const Event &event : std::vector(patient.data->GetAllEvents()))
-            patient.analysis->removeEvent(event);
-    }
+    const auto told = RecordingNotifier::install();
+    ScoredPatient patient({polygraphy(morning, 3)});
+    ASSERT_TRUE(patient.open({0}) && patient.analyse());
+    patient.storeAsEarlierVersion();
+    const QString file = patient.data->GetManualEventPathFileName();
+    const QByteArray before = readWholeFile(file);
+    ASSERT_TRUE(patient.open({0}));
+    EXPECT_FALSE(QFile::exists(file + ".old"));
+    patient.mark(500);
+    EXPECT_EQ(readWholeFile(file + ".old"), before);
+    EXPECT_TRUE(told->messages().empty());
+    RecordingNotifier::restore();
 }
 
 TEST(ScoredChoices, OnlyWhoTakesBackAllHisMarksHasNotLookedAtTheNight)
@@ -306,6 +318,7 @@ TEST(ScoredChoices, AWrongTimeInAnOlderFileCostsNoOtherEvent)
     patient.mark(500);
     ASSERT_TRUE(patient.open({0}));
     EXPECT_EQ(patient.index(), "6.0 evts/h (2)");
+    EXPECT_EQ(EventFile::read(file, morning.GetNCDate()).older.events.size(), 1U) << "it belongs to none";
 }
 
 TEST(ScoredChoices, OlderEventsStayWithTheDeviceThatRecordedThem)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundation/files/stored_file.h"
+#include "gearbase/analysis/recording/recording_base_groups.h"
 #include "tests/support/recorded_patient.h"
 #include "tests/support/simulation/sample_dice.h"
 #include "tests/support/test_home.h"
@@ -17,8 +18,8 @@ inline CMyOleDateTime later(int hours, int minutes)
     return morning + CMyOleDateTimeSpan(0, hours, minutes, 0);
 }
 
-/// With so many apnoeas, at other moments in each recording. After every second one the saturation falls by 4
-/// %, after the others by 11 %.
+/// With so many apnoeas, at other moments in each recording. After them the saturation falls by 1 % a second,
+/// in turn by 11 % and by 4 %.
 inline RecorderCard polygraphy(const CMyOleDateTime &start, int apnoeas, int minutes = 20)
 {
     RecorderCard card{
@@ -33,10 +34,16 @@ inline RecorderCard polygraphy(const CMyOleDateTime &start, int apnoeas, int min
     }
     card.source = [breathing = card](const QString &code) -> RecorderCard::Signal {
         return [=](double second) {
-            const int sample = breathing.sample(code, second);
-            const auto isBefore = [=](const Stretch &fall) { return fall.start <= second; };
-            const bool isShallow = std::ranges::count_if(breathing.desaturations, isBefore) % 2 == 0;
-            return code == "SPO" && isShallow ? 96 - (96 - sample) * 4 / 11 : sample;
+            if (code != "SPO")
+                return breathing.sample(code, second);
+            int depth = 0;
+            for (int deepest = 11; const Stretch &fall : breathing.desaturations) {
+                const int since = static_cast<int>(second) - fall.start;
+                if (since >= 0 && since < fall.duration)
+                    depth = std::min(since, deepest);
+                deepest = 15 - deepest;
+            }
+            return 96 - depth;
         };
     };
     return card;
@@ -92,13 +99,23 @@ struct ScoredPatient : TestHome, RecordedPatient {
                              [](const Event &event) { return event.origin == EventOrigin::Manual; });
         return list;
     }
-    /// What is open, in the form in which earlier versions kept it.
-    void storeAsEarlierVersion()
+    /// AHI and ODI, with the name of the latter.
+    std::string indexes() const
+    {
+        const QString desaturations = figures().GetIDOstring() + ' ' + desaturationIndexText(*analysis);
+        return index() + ", " + desaturations.simplified().toStdString();
+    }
+    /// What is open, in the form in which earlier versions kept it. The last of them named the analysis.
+    void storeAsEarlierVersion(bool isAnalysisNamed = false)
     {
         std::vector<Event> events;
-        std::ranges::copy_if(data->GetAllEvents(), std::back_inserter(events), &Event::IsManualOrAlgo);
+        std::ranges::copy_if(data->GetAllEvents(), std::back_inserter(events), [](const Event &event) {
+            return event.IsManualOrAlgo() || event.IsDesaturation();
+        });
         Archive archive = Archive::writing({});
         QString header = "MANU_ALGO;" + QString::number(events.size()) + ';';
+        if (isAnalysisNamed)
+            header += data->scorings().front().analysis;
         archive &header;
         for (Event &event : events)
             event.Serialize(archive);

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 namespace
 {
 
@@ -63,12 +65,15 @@ public:
         for (const QString &file : QDir(m_patient.filed.patient).entryList({"*.evts"}))
             QFile::remove(m_patient.filed.patient + '/' + file);
         openAnother();
-        if (m_dice.happens(0.3)) {
+        Choice all(cards.size());
+        std::iota(all.begin(), all.end(), 0);
+        // Of two that overlap its file does not tell which was open.
+        if (isPossible(all) && m_dice.happens(0.5)) {
             analyse(5);
             m_patient.storeAsEarlierVersion();
             m_story += " in an earlier version";
-            for (const std::size_t recording : m_open) // one deep fall does not tell that 5 % were asked for
-                m_held[recording].depth = cards[recording].apnoeas.size() > 1 ? 5 : 3;
+            for (const std::size_t recording : m_open)
+                m_held[recording].depth = 5;
             openAnother();
         }
     }

@@ -217,7 +217,13 @@ TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
     const std::tuple<const char *, std::function<void(ScoredNight &)>, const char *> cases[] = {
         {"an asynchrony by hand", [](auto &night) { night.mark(EventClass::Asynchrony, 50); }, "--"},
         {"desaturations alone", [&](auto &night) { night.analyse(desaturations); }, "--"},
-        {"hypopnoeas alone", [&](auto &night) { night.analyse(hypopnoeas); }, "0.0 evts/h (0)"},
+        {"hypopnoeas alone", [&](auto &night) { night.analyse(hypopnoeas); }, "--"},
+        {"and an apnoea by hand",
+         [&](auto &night) {
+             night.analyse(hypopnoeas);
+             night.mark(EventClass::Apnoea, 50);
+         },
+         "1.9 evts/h (1)"},
         {"an apnoea by hand", [](auto &night) { night.mark(EventClass::Apnoea, 50); }, "1.9 evts/h (1)"},
         {"which was taken back",
          [](auto &night) {
@@ -235,6 +241,23 @@ TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
             EXPECT_FALSE(night.analysis->load());
             EXPECT_EQ(night.index(), index);
         }
+}
+
+TEST(Scoring, AKindThatNobodyHasLookedForHasNoIndexInAnyCell)
+{
+    AlgoAdvParameters apnoeas;
+    apnoeas.setHYPDetector(0);
+    ScoredNight night(DeviceType::Auto2700);
+    ASSERT_TRUE(night.analyse(apnoeas));
+    const std::string report = night.report();
+    for (const char *rows : {"AHI total|--|on back AHI|--\nOBS AHI|--|CNT AHI|--\nODI (3%)|0.0 evts/h (0)|",
+                             "Apnoeas||0.0 (0)|0.0 (0)|7.7 (4)|0.0 (0)|7.7 (4)\n|with desat\n"
+                             "Hypopnoeas||--||--|--|--\n|with desat|--||--|--|--\n"
+                             "AHI total||--||--|--|--\n|with desat|--||--|--|--\n",
+                             "OBS AH|--|--|--|--|--|--\nCNT AH|--|--|--|--|--|--\n"
+                             "Not Q AH|--|--|--|--|--|--\nTot AHI|--|--|--|--|--|--\n",
+                             "CNT APN|||||7.7\nCNT HYP|||||--\nNot Q APN|||||0.0\nNot Q HYP|||||--\n"})
+        EXPECT_NE(report.find(rows), std::string::npos) << rows;
 }
 
 TEST(Scoring, WhatAZoneLeavesOfTheTimeWithTheMaskOffEntersNoFigure)
