@@ -458,13 +458,18 @@ void CKestoAutoAnalysis::showPatientCard()
     }
     if (const CSLDataPatient *patient = m_analysis->patient(); patient && !isFolderStillHis(*patient))
         return Notifier::current().tell(patientHasGone(*patient));
-    if (!m_card) {
+    // What was entered stays until a reading, perhaps at another computer, tells of other settings.
+    const std::shared_ptr<const CKestoAutoSettings> present = settingsForCard();
+    if (!m_card || !present->isSameTherapy(*m_formerSettings) ||
+        present->GetHeatedTubeLevel() != m_formerSettings->GetHeatedTubeLevel()) {
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
-        m_cardSettings = settingsForCard();
-        const bool isKnown = !m_cardSettings->holdsFactoryValues(CKestoAutoSettings::Pressures);
-        m_formerSettings = isKnown ? std::make_shared<CKestoAutoSettings>(*m_cardSettings) : nullptr;
+        m_cardSettings = std::make_shared<CKestoAutoSettings>(*present);
+        m_formerSettings = present;
     }
-    PatientCardDialog(m_card, m_cardSettings, m_formerSettings, m_analysis->patient(), this).exec();
+    const bool isKnown = !m_formerSettings->holdsFactoryValues(CKestoAutoSettings::Pressures);
+    PatientCardDialog(m_card, m_cardSettings, isKnown ? m_formerSettings : nullptr, m_analysis->patient(),
+                      this)
+        .exec();
 }
 
 // Memory card

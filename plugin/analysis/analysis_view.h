@@ -74,12 +74,11 @@ private:
     std::unique_ptr<PeriodAnalysis> m_analysis;
     std::unique_ptr<RecordingCommands> m_recordings; ///< they lie in the patient's folder: null without one
     std::pair<int, int> m_flowAreas;                 ///< first and last of those in use
-    // The patient card and what it will program, from its first opening until other data come
+    // The patient card and what it will program, until other data come or other settings are read
     std::shared_ptr<CDeviceSDcard> m_card;
     std::shared_ptr<CKestoAutoSettings> m_cardSettings;
-    std::shared_ptr<const CKestoAutoSettings>
-        m_formerSettings;                 ///< what they began with; null: factory values
-    std::unique_ptr<CardReader> m_reader; ///< while a card is read
+    std::shared_ptr<const CKestoAutoSettings> m_formerSettings; ///< what they began with
+    std::unique_ptr<CardReader> m_reader;                       ///< while a card is read
     Request m_heldBack = Request::None;
 
     QPushButton *m_cancel;

@@ -6,6 +6,7 @@
 #include "common/foundation/storage/encoded_file.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
+#include "plugin/device/settings/settings_record.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -58,6 +59,9 @@ DataFileState readDataFile(CKestoBaseData &data, const QString &path)
         return DataFileState::Damaged;
     }
     const int sessions = data.SortSessionFromDLD();
+    if (auto *settings = dynamic_cast<CKestoAutoSettings *>(data.GetCurrentSettings());
+        settings && !settings->holdsFactoryValues(CKestoAutoSettings::Pressures))
+        settings->SetDate(data.GetDownloadDateTime());
     if (sessions < 1)
         return sessions < 0 ? DataFileState::Damaged : DataFileState::WithoutSessions;
     data.SetSourcePath(QFileInfo(path).path());

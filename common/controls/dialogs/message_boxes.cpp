@@ -253,6 +253,7 @@ QWidget *CDlgConfirmation::buildText()
     QLabel *first = add(m_firstId != Txt{} ? text(m_firstId) : m_first, "first");
     first->setAlignment(m_centred ? Qt::AlignCenter : Qt::AlignLeft | Qt::AlignVCenter);
     add(m_secondId != Txt{} ? text(m_secondId) : m_second, "second");
+    add(m_note, "note");
     if (!m_lines.empty())
         layout->addSpacing(look::gap);
     for (std::size_t i = 0; i < m_lines.size(); ++i)

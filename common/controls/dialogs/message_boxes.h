@@ -54,6 +54,8 @@ public:
     /// The first lines can stand out in bold.
     BoxResult ShowTableDlg(Txt first, Txt second, const std::vector<QString> &lines, const QString &picture,
                            bool showCancel, std::size_t boldLines = 0);
+    /// Stands above the table.
+    void setNote(const QString &note) { m_note = note; }
 
     /// Or set what is wanted and run it. Texts by id win over those by value.
     void SetTextID(Txt first, Txt second);
@@ -81,7 +83,7 @@ private:
     bool hasChoices() const { return m_yes != Txt{} || m_no != Txt{}; }
 
     Txt m_firstId{}, m_secondId{};
-    QString m_first, m_second, m_picture;
+    QString m_first, m_second, m_picture, m_note;
     std::vector<QString> m_lines;
     std::size_t m_boldLines = 0;
     Txt m_ok = Txt::OK, m_cancel = Txt::Cancel, m_yes{}, m_no{};

@@ -1,7 +1,6 @@
 #include "gearbase/data/download/device_data.h"
 
 #include "common/foundation/texts/notifier.h"
-#include "gearbase/data/download/reading_order.h"
 
 #include <QStringList>
 
@@ -75,8 +74,7 @@ int CKestoBaseData::ConcatenateWith(const CPPCData &otherData, int, int)
         other->m_serialNumber != m_serialNumber)
         return -1;
 
-    if (!isEarlier(*other, *this))
-        m_softwareVersion = other->m_softwareVersion;
+    m_softwareVersion = other->m_softwareVersion;
     takeLarger(m_hourMeter, other->m_hourMeter);
     m_downloadDate = std::max(m_downloadDate, other->m_downloadDate);
     takeLarger(m_hourMeterAtFirst, other->m_hourMeterAtFirst);

@@ -48,6 +48,7 @@ void writeMemoryCard(CDeviceSDcard &card, CKestoBaseSettings &settings, const CK
         return;
     SettingsTable table = SettingsTable::of(settings, former, card.GetMask());
     table.add(settings.prescriptionChanges(former, card.GetMask()), former != nullptr);
+    table.note = readingNote(settings);
     if (!table.isConfirmed(Txt::WarningYouAreAboutToWriteOn, "memory-card-warning", parent))
         return;
     if (const std::optional<QString> failure = upload(card, settings, patient)) {

@@ -5,6 +5,13 @@
 
 #include <algorithm>
 
+QString readingNote(const CKestoBaseSettings &settings)
+{
+    const CMyOleDateTime date = settings.GetDate();
+    return date.isSet() ? formatText(Txt::SettingsReadOn, date.Format(text(Txt::DateHourPattern)))
+                        : QString();
+}
+
 SettingsTable SettingsTable::of(const CKestoBaseSettings &settings, const CKestoBaseSettings *former,
                                 std::uint32_t groups)
 {
@@ -43,6 +50,8 @@ void SettingsTable::add(const std::vector<QString> &more, bool isChanged)
 
 bool SettingsTable::isConfirmed(Txt warning, const QString &picture, QWidget *parent) const
 {
-    return CDlgConfirmation(parent).ShowTableDlg(warning, Txt::DoYouWantToContinue, lines, picture, true,
-                                                 changed) == BoxResult::Ok;
+    CDlgConfirmation question(parent);
+    question.setNote(note);
+    return question.ShowTableDlg(warning, Txt::DoYouWantToContinue, lines, picture, true, changed) ==
+           BoxResult::Ok;
 }

@@ -9,11 +9,15 @@ class CKestoBaseSettings;
 class QWidget;
 enum class CPAP_PRESSURE_UNIT : std::int32_t;
 
+/// When the settings with which a card begins were read; empty when they come from no reading.
+QString readingNote(const CKestoBaseSettings &settings);
+
 /// What a question lists before settings are programmed: the changed lines first, which stand out.
 struct SettingsTable {
     std::vector<QString> lines;
     std::size_t changed = 0;
     CPAP_PRESSURE_UNIT unit{}; ///< in which the lines tell pressures
+    QString note{};            ///< stands above them
 
     /// One line for each value of the groups. Without a `former` record none counts as changed.
     static SettingsTable of(const CKestoBaseSettings &settings, const CKestoBaseSettings *former,

@@ -1,7 +1,6 @@
 #include "plugin/device/download/download_data.h"
 
 #include "common/foundation/values/device_values.h"
-#include "gearbase/data/download/reading_order.h"
 #include "plugin/device/download/accessory_lines.h"
 #include "plugin/device/sessions/auto_session.h"
 #include "plugin/device/sessions/bilevel_session.h"
@@ -59,13 +58,20 @@ const CKestoAutoSettings *settingsOf(const CKestoBaseSession &session)
     return device ? &device->GetSettings() : nullptr;
 }
 
-/// Those that a session ran with from start to end; null when they were changed in it or it is damaged.
-const CKestoAutoSettings *lastingSettingsOf(const CKestoBaseSession &session)
+/// Those that a session ran with from start to end, with the date from which on they are listed; null when
+/// they were changed in it or it is damaged. What was changed by day is marked in its first minute.
+std::unique_ptr<CKestoAutoSettings> lastingSettingsOf(const CKestoBaseSession &session)
 {
     const auto *device = dynamic_cast<const DeviceSession *>(&session);
-    return device && device->GetState() == SESSION_STATE::Ok && device->GetDatesChangeSettingsCount() == 0
-               ? &device->GetSettings()
-               : nullptr;
+    if (!device || device->GetState() != SESSION_STATE::Ok)
+        return nullptr;
+    const CMyOleDateTime start = session.GetDateTime();
+    const std::vector<CMyOleDateTime> &changes = device->GetArrayDatesChangeSettings();
+    if (!changes.empty() && changes.back() > start + CMyOleDateTimeSpan(0, 0, 1, 0))
+        return nullptr;
+    auto settings = std::make_unique<CKestoAutoSettings>(device->GetSettings());
+    settings->SetDate(changes.empty() ? start : changes.front());
+    return settings;
 }
 
 } // namespace
@@ -184,7 +190,7 @@ void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
     // Nobody has slept with what was set after the last session: it has no date yet.
     auto first = entries.begin();
     const std::vector<const CKestoBaseSession *> all = recorded();
-    if (const CKestoAutoSettings *last = all.empty() ? nullptr : lastingSettingsOf(*all.front()))
+    if (const auto last = all.empty() ? nullptr : lastingSettingsOf(*all.front()))
         first = std::ranges::find_if(entries,
                                      [&](const auto &entry) { return last->isSamePrescription(*entry); });
     if (first == entries.end())
@@ -194,18 +200,17 @@ void CKestoAutoData::ParseLastSettingsBuf(const DownloadHeader &header)
 }
 
 /// Where a change was made in a session that is damaged, or while the clock was wrong, the date found for the
-/// entry of the settings stack is not that of the change.
+/// entry of the settings stack is not that of the change. Nor is it where the stack holds settings with which
+/// nobody has slept, or no longer holds the oldest ones.
 void CKestoAutoData::followSessions()
 {
     for (const auto &session : sessions().elements()) {
-        const CKestoAutoSettings *told = lastingSettingsOf(*session);
-        const CMyOleDateTime start = session->GetDateTime();
-        const auto *listed = dynamic_cast<const CKestoAutoSettings *>(GetSettings(start, true));
-        if (!told || (listed && told->isSamePrescription(*listed)))
+        auto told = lastingSettingsOf(*session);
+        if (!told)
             continue;
-        auto settings = std::make_unique<CKestoAutoSettings>(*told);
-        settings->SetDate(start);
-        replaceSettings(std::move(settings));
+        const auto *listed = dynamic_cast<const CKestoAutoSettings *>(GetSettings(told->GetDate(), true));
+        if (!listed || !told->isSamePrescription(*listed))
+            replaceSettings(std::move(told));
     }
 }
 
@@ -337,15 +342,11 @@ int CKestoAutoData::GetApparentSettingsCount() const
 int CKestoAutoData::ConcatenateWith(const CPPCData &otherData, int index, int count)
 {
     const auto *other = dynamic_cast<const CKestoAutoData *>(&otherData);
-    if (!other)
-        return -1;
-    const bool otherIsLater = !isEarlier(*other, *this);
-    if (CKestoBaseData::ConcatenateWith(*other, index, count) != 0)
+    if (!other || CKestoBaseData::ConcatenateWith(*other, index, count) != 0)
         return -1;
     const int othersArea = m_flow.areaCount();
     m_flow.ConcatenateWith(other->m_flow);
-    if (otherIsLater)
-        m_device = other->m_device;
+    m_device = other->m_device;
     m_lastFlowDates.insert(m_lastFlowDates.end(), other->m_lastFlowDates.begin(),
                            other->m_lastFlowDates.end());
     m_flowAreasOfDates.resize(m_lastFlowDates.size(), othersArea);

@@ -1,6 +1,7 @@
 #include "plugin/settings/editor/factory_notice.h"
 
 #include "common/controls/style/look.h"
+#include "gearbase/dialogs/card/settings_table.h"
 #include "plugin/device/settings/settings_record.h"
 
 #include <QLabel>
@@ -44,8 +45,10 @@ QLabel *makeFactoryValuesNotice(const CKestoBaseSettings &settings)
     const auto &record = dynamic_cast<const Settings &>(settings);
     if (record.holdsFactoryValues(Settings::Pressures))
         return newNotice(text(Txt::CardStartsFromFactoryValues), look::bad);
+    const QString read = readingNote(settings);
     const QStringList names = factoryValueNames(record);
     if (names.isEmpty())
-        return nullptr;
-    return newNotice(formatText(Txt::SomeSettingsStartFromFactoryValues, names.join(", ")), look::caution);
+        return read.isEmpty() ? nullptr : newNotice(read, look::text);
+    const QString some = formatText(Txt::SomeSettingsStartFromFactoryValues, names.join(", "));
+    return newNotice(read.isEmpty() ? some : read + '\n' + some, look::caution);
 }

@@ -7,6 +7,7 @@
 #include "plugin/analysis/report_printing.h"
 #include "plugin/analysis/session_facts.h"
 #include "plugin/device/settings/card_file.h"
+#include "plugin/device/settings/device_dialogs.h"
 #include "plugin/reports/pages/device_report_page.h"
 #include "plugin/settings/editor/settings_dialog.h"
 #include "tests/support/analysis_shell.h"
@@ -155,14 +156,18 @@ TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
     const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
     const auto latest = std::make_shared<CKestoAutoSettings>(
         dynamic_cast<const DeviceSession &>(*data->GetSession(0)).GetSettings());
+    data->currentSettings().SetDate(data->GetDownloadDateTime());
+    latest->SetDate(june(20, 9, 5));
+    const auto readOn = [](const char *date) { return formatText(Txt::SettingsReadOn, QString(date)); };
     const struct {
         QString device;
         std::shared_ptr<CPPCSettings> settings;
         QString notice; ///< what it begins with
-    } cases[] = {
-        {"FORMER", latest, ""},
-        {data->GetSerialNumber(), latest, text(Txt::SomeSettingsStartFromFactoryValues).section('%', 0, 0)},
-        {data->GetSerialNumber(), nullptr, text(Txt::CardStartsFromFactoryValues)}};
+    } cases[] = {{"FORMER", latest, readOn("08/06/2022 10:15")},
+                 {data->GetSerialNumber(), latest,
+                  readOn("20/06/2022 09:05") + '\n' +
+                      text(Txt::SomeSettingsStartFromFactoryValues).section('%', 0, 0)},
+                 {data->GetSerialNumber(), nullptr, text(Txt::CardStartsFromFactoryValues)}};
     for (const auto &test : cases) {
         patient->SetCurrentDevice(data->GetDeviceType(), test.device, false);
         shell.presentSettings = test.settings;
@@ -174,6 +179,63 @@ TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
         };
         const BoxScript user({{expectNotice, "ok"}});
         view.runReport(ReportCommand::PatientCard);
+    }
+}
+
+/// Sets 10.5 cmH2O on each card.
+class Prescriber : public DeviceDialogs
+{
+public:
+    explicit Prescriber(std::vector<int> &found) : m_found(found) {}
+    bool editSettings(CKestoAutoSettings &settings, CDeviceSDcard &card) override
+    {
+        m_found.push_back(settings.GetConsPressure());
+        settings.SetConsPressure(105);
+        card.SetMask(CKestoAutoSettings::Pressures);
+        return true;
+    }
+
+private:
+    std::vector<int> &m_found;
+};
+
+TEST_F(Analysis, ThePatientCardKeepsWhatWasEnteredUntilOtherSettingsHaveBeenRead)
+{
+    std::vector<int> found; ///< by whoever edits the card
+    DeviceDialogs::install(std::make_unique<Prescriber>(found));
+    const auto putBack = qScopeGuard([] { DeviceDialogs::install(std::make_unique<DeviceDialogs>()); });
+    const auto edit = [](QDialog &box) { box.findChild<QAbstractButton *>("edit1")->click(); };
+    const auto expectChange = [](QDialog &box) {
+        const auto *pressure = box.findChild<QLabel *>("row0");
+        EXPECT_EQ(pressure->text(), "Prescribed pressure : 10.5 cmH2O");
+        EXPECT_TRUE(pressure->font().bold());
+        EXPECT_TRUE(box.findChild<QLabel *>("note")->text().startsWith("These settings were read on 20"));
+    };
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
+        const auto data = downloadOf(smallWeek(type));
+        patient->SetCurrentDevice(type, data->GetSerialNumber(), false);
+        const auto read = [&](int pressure) {
+            const auto settings = std::make_shared<CKestoAutoSettings>(type);
+            settings->SetModeAutoCPAP(0, false);
+            if (settings->IsBilevel())
+                settings->SetPairoModeCPAP();
+            settings->SetConsPressure(pressure);
+            settings->SetDate(june(20));
+            shell.presentSettings = settings;
+        };
+        const auto open = [&](std::deque<BoxScript::Step> steps) {
+            const BoxScript user(std::move(steps));
+            view.runReport(ReportCommand::PatientCard);
+        };
+        view.showData(data, patient);
+        found.clear();
+        read(100);
+        open({{edit, "ok"}});
+        read(100);
+        open({"write", {expectChange, "cancel"}, {edit, "ok"}});
+        read(120); // at another computer
+        open({{edit, "ok"}});
+        EXPECT_EQ(found, (std::vector{100, 105, 120}));
     }
 }
 

@@ -70,7 +70,9 @@ TEST_F(CardPages, NameTheFactoryValuesAmongThePatientsSettings)
         bool isDamaged;
         const char *named;
     } downloads[] = {
-        {fromLink, 0, false, ""},
+        {fromLink, 0, false,
+         "These settings were read on 01/04/2024 14:05. "
+         "What has been changed since, over the link or by a card, is not among them."},
         {fromLink, bothAccessories, false, "Heated tube"},
         {fromCard, 0, false, "Presso Start, Pressure unit, Display brightness"},
         {fromCard, bothAccessories, false,
@@ -97,7 +99,7 @@ TEST_F(CardPages, NameTheFactoryValuesAmongThePatientsSettings)
         click("patientCard");
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         const auto *notice = view.findChild<QLabel *>("factoryValues");
-        EXPECT_EQ(notice ? notice->text().section('\n', 1).toStdString() : "", named);
+        EXPECT_EQ(notice ? notice->text().section('\n', -1).toStdString() : "", named);
     }
 }
 

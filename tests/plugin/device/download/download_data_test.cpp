@@ -429,39 +429,41 @@ TEST_F(DownloadData, MergingKeepsEachSessionOnceAndTheNewestSettings)
         earlier.inventoryNumber = "FORMER    ";
         earlier.softwareVersion = "VER   010800"; // updated since
 
-        CKestoAutoData merged, first, second;
+        CKestoAutoData merged, first, card, second;
         identify(merged, earlier);
         merged.SetTotalSessionsCount(0);
         ASSERT_EQ(sort(first, earlier), 2);
         first.SetDateTimeDownload({2024, 3, 7, 12, 0, 0});
         first.currentSettings().SetClientNumber("earlier");
+        ASSERT_EQ(sort(card, later, fromCard), 3);
+        card.SetDateTimeDownload({2024, 3, 9, 12, 0, 0}); // long after it was written
+        card.currentSettings().SetClientNumber("card");
         ASSERT_EQ(sort(second, later), 3);
         second.SetDateTimeDownload({2024, 3, 8, 12, 0, 0});
         second.currentSettings().SetClientNumber("later");
 
-        ASSERT_EQ(merged.ConcatenateWith(first, 0, 2), 0);
-        ASSERT_EQ(merged.ConcatenateWith(second, 1, 2), 0);
+        ASSERT_EQ(merged.ConcatenateWith(first, 0, 3), 0);
+        ASSERT_EQ(merged.ConcatenateWith(card, 1, 3), 0);
+        ASSERT_EQ(merged.ConcatenateWith(second, 2, 3), 0);
         EXPECT_EQ(merged.GetSessionCount(), 3);
         EXPECT_EQ(merged.sessions().GetRejectedCount(), 0);
         EXPECT_EQ(merged.GetSettingsCount(), 2);
         EXPECT_EQ(merged.GetHHErrorsStackCount(), 3);
         EXPECT_EQ(merged.GetInventoryNumber(), "INV0000042");
         EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
-        EXPECT_EQ(merged.GetLastFlowHR().size(), 2U);
+        EXPECT_EQ(merged.GetLastFlowHR().size(), 3U);
 
-        // One of another device is refused and leaves no trace; an older one adds only what it holds itself.
+        // One of another device is refused and leaves no trace.
         CKestoAutoData foreign = second;
         foreign.SetSerialNumber("OTHER");
         foreign.SetInventoryNumber("OTHER");
         foreign.SetDateTimeDownload({2024, 3, 9, 12, 0, 0});
-        for (const auto &[other, result, flows] : {std::tuple{&foreign, -1, 2U}, {&first, 0, 3U}}) {
-            EXPECT_EQ(merged.ConcatenateWith(*other, 2, 3), result);
-            EXPECT_EQ(merged.GetSessionCount(), 3);
-            EXPECT_EQ(merged.GetInventoryNumber(), "INV0000042");
-            EXPECT_EQ(merged.GetSoftwareVersion(), textOf(later.softwareVersion));
-            EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
-            EXPECT_EQ(merged.GetLastFlowHR().size(), flows);
-        }
+        EXPECT_EQ(merged.ConcatenateWith(foreign, 3, 4), -1);
+        EXPECT_EQ(merged.GetSessionCount(), 3);
+        EXPECT_EQ(merged.GetInventoryNumber(), "INV0000042");
+        EXPECT_EQ(merged.GetSoftwareVersion(), textOf(later.softwareVersion));
+        EXPECT_EQ(merged.currentSettings().GetClientNumber(), "later");
+        EXPECT_EQ(merged.GetLastFlowHR().size(), 3U);
     }
 }
 

@@ -25,6 +25,7 @@ struct Night {
     bool changed = false; ///< the settings were changed in its first minute
     bool damaged = false;
     int accessories = 0;
+    int mistaken = 0; ///< set before that pressure, and corrected at once
 };
 
 DeviceSettings settingsOf(int pressure, int accessories = 0)
@@ -46,14 +47,18 @@ TherapySession sessionOf(const Night &night)
 }
 
 /// What the device holds after all these nights when those before `first` have been overwritten.
-CKestoAutoData read(DeviceType type, std::span<const Night> nights, std::size_t first = 0, int setSince = 0)
+CKestoAutoData read(DeviceType type, std::span<const Night> nights, std::size_t first = 0, int setSince = 0,
+                    COMPLIANCE_ORIGIN origin = COMPLIANCE_ORIGIN::DirectLink)
 {
     DeviceDescription device;
     device.type = type;
     std::vector<DeviceSettings> list(4, settingsOf(0)); // entries that have not been used yet
-    for (const Night &night : nights)
+    for (const Night &night : nights) {
+        if (night.mistaken != 0)
+            list.push_back(settingsOf(night.mistaken));
         if (list.back().pressure != 10 * night.pressure)
             list.push_back(settingsOf(night.pressure, night.accessories));
+    }
     if (setSince != 0)
         list.push_back(settingsOf(setSince));
     device.settings = list.back();
@@ -71,7 +76,7 @@ CKestoAutoData read(DeviceType type, std::span<const Night> nights, std::size_t 
     data.SetTotalSessionsCount(static_cast<unsigned>(end));
     data.SetDateTimeDownload({2024, 4, static_cast<int>(end), 12, 0, 0});
     data.SetHourMeter(CMyOleDateTimeSpan(static_cast<double>(end)));
-    data.SetRawData(memory.download());
+    data.SetRawData(memory.download(static_cast<int>(origin)));
     data.SortSessionFromDLD();
     return data;
 }
@@ -94,13 +99,13 @@ QString shown(const CKestoBaseData &data)
     return days.join(' ');
 }
 
-/// The pressure in force at the start of each session that is shown.
+/// The pressure in force from the first minute of each session that is shown.
 QString inForce(const CKestoAutoData &data)
 {
     QStringList pressures;
     for (const auto &session : data.sessions().elements()) {
-        const auto *settings =
-            dynamic_cast<const CKestoAutoSettings *>(data.GetSettings(session->GetDateTime(), true));
+        const auto *settings = dynamic_cast<const CKestoAutoSettings *>(
+            data.GetSettings(session->GetDateTime() + CMyOleDateTimeSpan(0, 0, 1, 0), true));
         if (!settings)
             return "none";
         const int pressure =
@@ -117,6 +122,19 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
     const TestHome home;
     const auto nap = [](int day, int minutes) { return Night{.day = day, .hour = 23, .minutes = minutes}; };
     const Night night{.day = 2, .minutes = 470}, again{.day = 3, .hour = 6, .minutes = 30};
+    const auto changed = [](int day, int pressure, int mistaken = 0) {
+        return Night{.day = day, .pressure = pressure, .minutes = 100, .changed = true, .mistaken = mistaken};
+    };
+    const auto fourteenSettings = [&](int mistaken) {
+        std::vector<Night> nights;
+        for (int i = 0; i < 14; ++i)
+            nights.insert(nights.end(), {changed(2 * i + 1, 5 + i, mistaken),
+                                         {.day = 2 * i + 2, .pressure = 5 + i, .minutes = 100}});
+        return nights;
+    };
+    const char *const fourteen = "5 5 6 6 7 7 8 8 9 9 10 10 11 11 12 12 13 13 14 14 15 15 16 16 17 17 18 18";
+    const char *const theirDays =
+        "1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21 22 23 24 25 26 27 28";
     const struct {
         const char *name;
         std::vector<Night> nights;
@@ -201,7 +219,7 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
          "2 3 4 1 5 6",
          0,
          0,
-         "8 8 10 8 10 10",
+         "8 10 10 8 10 10",
          4},
         {"right, the session with the change is damaged",
          {{1, 14}, {2, 14}, {.day = 3, .pressure = 15, .damaged = true}, {4, 15}},
@@ -219,8 +237,32 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
          "1 2 3 4",
          0,
          0,
-         "6 6 8 6",
+         "6 8 6 6",
          3},
+        {"right, set each morning",
+         {{1, 8}, changed(2, 9), changed(3, 10), changed(4, 11)},
+         "1 2 3 4",
+         0,
+         0,
+         "8 9 10 11",
+         4,
+         12},
+        {"right, corrected in one visit",
+         {{1, 10}, {2, 10}, {3, 10}, changed(4, 12), {5, 12}, changed(6, 14, 11), {7, 14}},
+         "1 2 3 4 5 6 7",
+         0,
+         0,
+         "10 10 10 12 12 14 14",
+         3},
+        {"right, changed and put back in one visit",
+         {{1, 10}, {2, 10}, changed(3, 10, 12), {4, 10}},
+         "1 2 3 4",
+         0,
+         0,
+         "10 10 10 10",
+         2},
+        {"right, fourteen settings", fourteenSettings(0), theirDays, 0, 0, fourteen, 14},
+        {"right, fourteen settings, each corrected", fourteenSettings(4), theirDays, 0, 0, fourteen, 14},
     };
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
         for (const auto &test : cases) {
@@ -234,6 +276,7 @@ TEST(WrongClocks, ShowWhatWasRecordedLastWithTheSettingsItRanWith)
                 const char *name;
                 CKestoAutoData data;
             } readings[] = {{"read once", whole},
+                            {"read from its card", read(type, test.nights, 0, 0, COMPLIANCE_ORIGIN::SdCard)},
                             {"read twice", merged(first, whole)},
                             {"read twice, the second half alone", merged(first, second)},
                             {"read again without the first half", merged(whole, second)},
