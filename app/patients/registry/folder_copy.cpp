@@ -90,7 +90,12 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
     }
     m_matcher.emplace(std::move(*found), m_target.identities());
     const auto compareDownloads = [this](const QString &patient, const QString &known) {
-        return commonDownloads({patient, m_source}, {known, m_target.patientRoot()});
+        CSLDataPatient target(known, m_target.patientRoot());
+        const CommonDownloads common = commonDownloads({patient, m_source}, target);
+        // Whose a damaged record is that no list explains, only a download can tell.
+        const bool isAnybodys = common == CommonDownloads::BothAreEmpty &&
+                                m_target.FindByPUID(known)->isUnknown() && target.Load(true) != 0;
+        return isAnybodys ? CommonDownloads::OneIsEmpty : common;
     };
     return m_matcher->lookIntoFolders(toBeCopied, compareDownloads, progress);
 }
@@ -298,7 +303,8 @@ void FolderCopy::listCopied(const Progress &progress)
                 continue;
             CPUIDIdentity identity = *patient.identity; // his file does not tell who he is
             identity.puid = patient.target.puid;
-            m_target.replaceIdentity(identity.puid, identity);
+            if (const auto listed = m_target.FindByPUID(identity.puid); listed && listed->isUnknown())
+                m_target.replaceIdentity(identity.puid, identity);
         }
         settleDevices();
         return true;

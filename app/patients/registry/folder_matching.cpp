@@ -129,15 +129,18 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
         }
         const bool isNewer = std::max(found->file.changed, folder.changed) >= listFile.changed ||
                              (known && changed.contains(known->puid));
-        if (!known || isNewer)
-            folders[i].patient = readIdentity(root, *found, known);
-        folders[i].isNewerThanList = known && folders[i].patient;
-        if (known && !folders[i].patient)
+        // Who is listed without a name may have been read while his record was being written.
+        const bool isNamed = known && !known->isUnknown();
+        if (!isNamed || isNewer)
+            folders[i].patient = readIdentity(root, *found, known && isNewer);
+        folders[i].isNewerThanList =
+            known && folders[i].patient && (isNamed || !folders[i].patient->isUnknown());
+        if (isNamed && !folders[i].patient)
             folders[i].patient = *known;
         // One that cannot even be opened may be sound.
         folders[i].isUnknown =
             !folders[i].patient &&
-            QFile(CSLDataPatient(found->puid, root).patientFile()).open(QIODevice::ReadOnly);
+            (known || QFile(CSLDataPatient(found->puid, root).patientFile()).open(QIODevice::ReadOnly));
         if (folders[i].isUnknown)
             folders[i].patient = CPUIDIdentity{found->puid, {}, found->puid, {}, {}, {}};
     };

@@ -14,7 +14,7 @@
 
 struct PatientsInFolders {
     std::vector<CPUIDIdentity> patients;  ///< by the names of their folders
-    QSet<QString> unknown;                ///< of them: the record is damaged, and the list does not have him
+    QSet<QString> unknown;                ///< of them: the record is damaged, and the list does not name him
     bool hasNewerFiles = false;           ///< a listed one comes from his file
     QStringList foldersWithout;           ///< named like a patient's, but without his file
     QHash<QString, std::uint64_t> inodes; ///< of the patients' folders, by identifier

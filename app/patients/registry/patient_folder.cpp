@@ -54,10 +54,11 @@ bool putNameRight(const std::filesystem::path &file)
     const QString path =
         QFile::decodeName(file.parent_path().c_str()) + '/' + QString::fromLatin1(file.filename().c_str());
     const bool isPatients = (path + '/').contains(g_PatientFolderSuffix + QString('/'));
-    if (!isPatients || !isMissing(path))
-        return false;
+    const std::filesystem::path readable = QFile::encodeName(path).toStdString();
     std::error_code error;
-    std::filesystem::rename(file, QFile::encodeName(path).toStdString(), error);
+    if (!isPatients || symlink_status(readable, error).type() != std::filesystem::file_type::not_found)
+        return false;
+    std::filesystem::rename(file, readable, error);
     return !error;
 }
 
@@ -68,7 +69,7 @@ std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
     namespace fs = std::filesystem;
     std::error_code error;
     std::vector<FolderEntry> entries;
-    std::vector<fs::path> misnamed;
+    std::vector<std::pair<std::size_t, fs::path>> misnamed; // with their places
     fs::directory_iterator entry(QFile::encodeName(folder).toStdString(), error);
     for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
         std::error_code ignored; // an entry that has just gone is no folder
@@ -76,12 +77,16 @@ std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
         entries.push_back(
             {QFile::decodeName(name), entry->is_directory(ignored), entry->is_symlink(ignored)});
         if (QFile::encodeName(entries.back().name) != name)
-            misnamed.push_back(entry->path());
+            misnamed.emplace_back(entries.size() - 1, entry->path());
     }
     if (error)
         return std::nullopt;
-    if (std::ranges::count_if(misnamed, putNameRight) > 0)
-        return entriesOf(folder);
+    // The record comes last: as long as it has the old name, patientIn() finds what is left to do.
+    std::ranges::partition(
+        misnamed, [](const auto &file) { return file.second.extension() != g_ExtPatientFile.data(); });
+    for (const auto &[place, file] : misnamed)
+        if (putNameRight(file))
+            entries[place].name = QString::fromLatin1(file.filename().c_str());
     std::ranges::sort(entries, {}, &FolderEntry::name);
     return entries;
 }

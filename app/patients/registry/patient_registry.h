@@ -94,9 +94,9 @@ public:
     /// Whether a patient's folder and files can be named after it. An empty text passes: ask for that first.
     static bool IsValidFolderName(const QString &puid);
 
-    /// The patients under a root, by the names of their folders. Writes nothing there, and opens only the
-    /// files of patients whom the root's own list lacks; of these, damaged ones are left out. Nothing when
-    /// the root cannot be read or the user stopped.
+    /// The patients under a root, by the names of their folders. Writes no list there, and opens only the
+    /// files of patients whom the root's own list lacks or does not name; of these, damaged ones are left
+    /// out. Nothing when the root cannot be read or the user stopped.
     static std::optional<std::vector<CPUIDIdentity>> ListPatientsOfFolder(const QString &root,
                                                                           const Progress &progress = {});
     /// The identifier of the patient in a folder, without the mark of a deleted one; empty when the folder

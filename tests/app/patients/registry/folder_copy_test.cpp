@@ -557,7 +557,8 @@ TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
         holder, [](auto &stored) { stored.SetCurrentDevice(DeviceType::Auto2700, "S1", false); }));
     ASSERT_EQ(CPUIDFinder(source).RebuildFromFolders(), 0);
     makeFile(source + "/PAT00000001_KV/PAT00000001.kv1", "damaged");
-    makeFile(source + "/PAT00000003_KV/PAT00000003.kv1", "damaged, and in no list");
+    makeFile(source + "/PAT00000003_KV/PAT00000003.kv1", "damaged, and no list tells who he is");
+    ASSERT_EQ(CPUIDFinder(source).LoadAndMatchFolders(), 0);
     ASSERT_TRUE(makePatient(target, "PAT00000001", "Roux") && makePatient(target, "PAT00000003", "Moreau"));
     for (int time = 0; time < 2; ++time) {
         const std::vector<CError> errors = copy({"PAT00000001", "PAT00000002", "PAT00000003"}).errors();
@@ -585,6 +586,21 @@ TEST_F(CopyingPatients, RecognisesAPatientWithADamagedRecordByTheList)
     ASSERT_TRUE(QFile::remove(record) && QFile::link(record, record));
     copyBetween(target, source, {"PAT00000004"}, SamePatient::No);
     EXPECT_TRUE(QFileInfo(record).isSymLink());
+
+    // Without a night in common, nobody takes the place of the one whom no list explains.
+    ASSERT_TRUE(makePatient(target, "PAT00000003", "Moreau"));
+    copyBetween(target, source, {"PAT00000003"}, SamePatient::No);
+    EXPECT_TRUE(readWholeFile(source + "/PAT00000003_KV/PAT00000003.kv1").startsWith("damaged"));
+
+    // A damaged record that is repaired during the copy keeps its new name.
+    makeFile(source + "/PAT00000002_KV/PAT00000002.kv1", "damaged");
+    ASSERT_TRUE(QDir(target).removeRecursively() && QDir().mkpath(target));
+    const auto repair = [this](std::size_t done, std::size_t total) {
+        if (CSLDataPatient copied("PAT00000002", target); done == 1 && total == 2 && copied.Load(true) != 0)
+            (void)(copied.isUnreadable() && makePatient(target, "PAT00000002", "Blanc"));
+    };
+    copy({"PAT00000002", "PAT00000003"}, SamePatient::No, {repair, {}});
+    EXPECT_EQ(listed(target, {"PAT00000002"})[0].lastName, "Blanc");
 }
 
 TEST_F(CopyingPatients, TakesEverybodyFromAFolderOfAnotherSystemAndBack)

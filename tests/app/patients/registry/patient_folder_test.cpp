@@ -7,19 +7,21 @@
 #include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(PatientFolder, TakesItsFilesAlongToANewIdentifier)
 {
     const TestHome home;
     const QString root = home.file("patients");
-    for (const char *name :
-         {"12.kv1", "12.kv3", "12.jpg", "12_202412121212.kv2", "12_KV.alg", "12_SDCard Data/S/12_a",
-          "12 - Rapport Synthèse.pdf", "12 - 3.txt", "120.txt", ".hidden", "notes 12.txt", "été.txt"})
+    for (const char *name : {"12.kv1", "12.kv3", "12.jpg", "12_202412121212.kv2", "12_KV.alg",
+                             "12_SDCard Data/S/12_a", "12 - Rapport Synthèse.pdf", "12 - 3.txt", "120.txt",
+                             ".hidden", "notes 12.txt", "été.txt", "reçu.txt"})
         makeFile(root + "/12_KV/" + name);
-    for (const char *name : {"12 - Rapport Synthèse.pdf", "été.txt"})
+    for (const char *name : {"12 - Rapport Synthèse.pdf", "été.txt", "reçu.txt"})
         ASSERT_TRUE(nameInLatin1(root + "/12_KV/" + name));
     makeFile(root + "/12_KV/été.txt", "another");
+    ASSERT_TRUE(QFile::link("/nowhere", root + "/12_KV/reçu.txt")); // in the way, too
     ASSERT_TRUE(RenamePatientFolder(root, "12", "P"));
 
     std::map<QString, QByteArray> expected{
@@ -30,6 +32,7 @@ TEST(PatientFolder, TakesItsFilesAlongToANewIdentifier)
         expected[QString("P_KV/") + name] = "content";
     expected["P_KV/été.txt"] = "another"; // which was in the way
     EXPECT_EQ(contentOf(root), expected);
+    std::filesystem::remove_all(root.toStdString()); // Qt removes no file whose name is no text
 }
 
 TEST(PatientFolder, StaysAsItWasWhenAnythingIsInTheWayOfTheNewIdentifier)

@@ -77,6 +77,8 @@ TEST_F(PatientRegistry, IsRebuiltFromTheFoldersWhenItsFileIsMissingOrDamaged)
     }
 
     ASSERT_TRUE(makePatient(root, "PAT00000004", "Moreau")) << "restored";
+    QThread::msleep(10);                 // by the clock of the disk
+    makeFile(missing.listFile(), sound); // by a computer that had read him before
     EXPECT_EQ(missing.LoadAndMatchFolders(), 0);
     EXPECT_EQ(missing.FindByPUID("PAT00000004")->lastName, "Moreau");
     EXPECT_TRUE(notifier->messages().empty());
