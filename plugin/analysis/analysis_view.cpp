@@ -460,11 +460,14 @@ void CKestoAutoAnalysis::showPatientCard()
         return Notifier::current().tell(patientHasGone(*patient));
     // What was entered stays until a reading, perhaps at another computer, tells of other settings.
     const std::shared_ptr<const CKestoAutoSettings> present = settingsForCard();
-    if (!m_card || !present->isSameTherapy(*m_formerSettings) ||
-        present->GetHeatedTubeLevel() != m_formerSettings->GetHeatedTubeLevel()) {
+    const bool isTold = !present->holdsFactoryValues(CKestoAutoSettings::Pressures);
+    if (!m_card || (isTold && (!present->isSameTherapy(*m_formerSettings) ||
+                               present->GetHeatedTubeLevel() != m_formerSettings->GetHeatedTubeLevel()))) {
         m_card = std::make_shared<CKestoAutoSDCard>(SDCARD_CARD_TYPE::Patient, true);
         m_cardSettings = std::make_shared<CKestoAutoSettings>(*present);
         m_formerSettings = present;
+    } else if (isTold) {
+        m_cardSettings->SetDate(present->GetDate());
     }
     const bool isKnown = !m_formerSettings->holdsFactoryValues(CKestoAutoSettings::Pressures);
     PatientCardDialog(m_card, m_cardSettings, isKnown ? m_formerSettings : nullptr, m_analysis->patient(),

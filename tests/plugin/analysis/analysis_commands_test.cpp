@@ -209,18 +209,18 @@ TEST_F(Analysis, ThePatientCardKeepsWhatWasEnteredUntilOtherSettingsHaveBeenRead
         const auto *pressure = box.findChild<QLabel *>("row0");
         EXPECT_EQ(pressure->text(), "Prescribed pressure : 10.5 cmH2O");
         EXPECT_TRUE(pressure->font().bold());
-        EXPECT_TRUE(box.findChild<QLabel *>("note")->text().startsWith("These settings were read on 20"));
+        EXPECT_TRUE(box.findChild<QLabel *>("note")->text().startsWith("These settings were read on 21/"));
     };
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
         const auto data = downloadOf(smallWeek(type));
         patient->SetCurrentDevice(type, data->GetSerialNumber(), false);
-        const auto read = [&](int pressure) {
+        const auto read = [&](int pressure, int day) {
             const auto settings = std::make_shared<CKestoAutoSettings>(type);
             settings->SetModeAutoCPAP(0, false);
             if (settings->IsBilevel())
                 settings->SetPairoModeCPAP();
             settings->SetConsPressure(pressure);
-            settings->SetDate(june(20));
+            settings->SetDate(june(day));
             shell.presentSettings = settings;
         };
         const auto open = [&](std::deque<BoxScript::Step> steps) {
@@ -229,11 +229,13 @@ TEST_F(Analysis, ThePatientCardKeepsWhatWasEnteredUntilOtherSettingsHaveBeenRead
         };
         view.showData(data, patient);
         found.clear();
-        read(100);
+        read(100, 20);
         open({{edit, "ok"}});
-        read(100);
+        shell.presentSettings = nullptr; // a server refuses the file for a moment
+        open({"ok"});
+        read(100, 21);
         open({"write", {expectChange, "cancel"}, {edit, "ok"}});
-        read(120); // at another computer
+        read(120, 22); // at another computer
         open({{edit, "ok"}});
         EXPECT_EQ(found, (std::vector{100, 105, 120}));
     }
