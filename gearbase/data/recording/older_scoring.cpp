@@ -153,13 +153,23 @@ void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QSt
     const auto isLikely = [&](const Recordings &open) {
         return desaturations > 0 && 2 * std::ssize(depthsOf(events, open)) >= desaturations;
     };
-    const auto likely = std::ranges::find_if(choices, isLikely);
+    const auto hasAll = [&](const Recordings &open) { // nobody marks anything in a gap
+        return std::ranges::all_of(events, [&](const Event &event) {
+            const double time = open.front().start + event.start;
+            return std::ranges::any_of(
+                open, [=](const Recording &own) { return own.start <= time && time < own.end; });
+        });
+    };
+    auto likely = std::ranges::find_if(choices, isLikely);
+    if (likely == choices.end())
+        likely = std::ranges::find_if(choices, hasAll);
     Recordings &open = likely == choices.end() ? choices.front() : *likely;
 
     constexpr double longestPause = 12 * 3600; // behind it they are those of a recording that has gone
     const double start = open.front().start;
     file.older = {};
     file.olderStart = night + CMyOleDateTimeSpan::fromSeconds(start);
+    file.recordings[open.front().filed]; // the times in the file count from the first one
     CMyOleDateTime last = night;
     for (const Event &event : events) {
         const double time = start + event.start;

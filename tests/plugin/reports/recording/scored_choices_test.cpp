@@ -288,14 +288,16 @@ TEST(ScoredChoices, EventsWhoseFileHasGoneStayWhenAnotherNightIsReadAgain)
 
 TEST(ScoredChoices, ALaterNightKnowsThatAPartOfAnOlderFileIsLost)
 {
-    for (const qsizetype lost : {0, 26}) {
-        ScoredPatient patient({polygraphy(morning, 3), polygraphy(later(2, 0), 5)});
+    const std::tuple<int, qsizetype, std::size_t> cases[] = {{3, 0, 0}, {3, 26, 0}, {0, 26, 1}};
+    for (const auto &[apnoeas, lost, marked] : cases) {
+        ScoredPatient patient({polygraphy(morning, apnoeas), polygraphy(later(2, 0), 5)});
         ASSERT_TRUE(patient.open({0, 1}) && patient.analyse());
         patient.storeAsEarlierVersion();
         const QString file = patient.data->GetManualEventPathFileName();
         writeWholeFile(file, readWholeFile(file).chopped(lost));
-        ASSERT_TRUE(patient.open({0}));
+        ASSERT_TRUE(patient.open({marked}, false));
         patient.mark(1150, 10);
+        EXPECT_TRUE(EventFile::read(file, morning.GetNCDate()).keptAs.isEmpty()) << "it is whole again";
         ASSERT_TRUE(patient.open({1}));
         EXPECT_EQ(patient.index(), lost == 0 ? "15.0 evts/h (5)" : "--");
     }
