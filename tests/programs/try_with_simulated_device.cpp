@@ -19,6 +19,15 @@
 namespace
 {
 
+/// From then on the device keeps its nights and the card its recordings; each day adds a night.
+QDate firstStart()
+{
+    const QString today = QDate::currentDate().toString(Qt::ISODate);
+    const QString first = appProfile().text("SimulatedDevice", "FirstStart", today);
+    appProfile().setText("SimulatedDevice", "FirstStart", first);
+    return QDate::fromString(first, Qt::ISODate);
+}
+
 bool offerDevice(const SimulatedDevice &device)
 {
     CIniMgr profile;
@@ -28,11 +37,11 @@ bool offerDevice(const SimulatedDevice &device)
     return profile.StoreConnectionSection(connection);
 }
 
-bool offerCard(const DeviceDescription &device)
+bool offerCard(const MemoryCard &card)
 {
     const QString folder = AppFolders::inHome("Memory card");
     QDir(folder).removeRecursively();
-    sampleCard(device).write(folder + Clock::now().Format("/%Y%m%d")); // data are sought below eight digits
+    card.write(folder + Clock::now().Format("/%Y%m%d")); // data are sought below eight digits
     return appProfile().setText("Dovozeraro", "SDSourceDir", folder);
 }
 
@@ -78,12 +87,16 @@ int main(int argc, char **argv)
     }
     // The last stored night has ended when the one in progress begins.
     const QDate lastEvening = QDate::currentDate().addDays(parser.isSet(asked.running) ? -2 : -1);
-    DeviceDescription description = sampleTherapy(*model, lastEvening);
+    const QDate eveningBefore = firstStart().addDays(-1);
+    DeviceDescription description =
+        sampleTherapy(*model, lastEvening, 120, static_cast<int>(eveningBefore.daysTo(lastEvening)));
     if (parser.isSet(asked.running))
         putToSleep(description);
+    MemoryCard card = sampleCard(sampleTherapy(*model, eveningBefore));
+    card.device = description;
     const SimulatedDevice device(description);
     DataServer server;
-    if (!offerDevice(device) || !offerCard(description) || !offerServer(server)) {
+    if (!offerDevice(device) || !offerCard(card) || !offerServer(server)) {
         std::fprintf(stderr, "Cannot write to %s\n", qPrintable(AppFolders::home()));
         return 1;
     }

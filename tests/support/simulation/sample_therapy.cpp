@@ -208,30 +208,31 @@ void sizeMemoryAndCounters(DeviceDescription &device)
         minutes += static_cast<int>(session.minutes.size());
     device.hourMeter = device.meterAtFirstUse + minutes;
     device.ringWords += static_cast<std::uint32_t>(4 * minutes + 52 * std::ssize(device.sessions));
+    device.flowWords = 3 * 480 * 302; // always for the longest nights: the sessions lie behind the flow
 }
 
 } // namespace
 
-DeviceDescription sampleTherapy(DeviceType type, const QDate &lastEvening, int nights)
+DeviceDescription sampleTherapy(DeviceType type, const QDate &lastEvening, int nights, int added)
 {
     DeviceDescription device;
     device.type = type;
     nameDevice(device);
     device.accessory = isBilevel(type) ? communicationBox() : wifiModule();
     const std::vector<DeviceSettings> prescribed = prescriptions(type);
+    const QDate firstEvening = lastEvening.addDays(1 - nights - added);
     const int changes[] = {nights / 8, nights / 3, nights * 3 / 4};
     std::size_t inForce = 0;
-    for (int night = 0; night < nights; ++night) {
+    for (int night = 0; night < nights + added; ++night) {
         Dice dice(1000 * static_cast<int>(type) + night);
         const bool isChanged = night > 0 && inForce < std::size(changes) && night >= changes[inForce];
         inForce += isChanged ? 1 : 0;
-        const bool hasFlow = night >= nights - 3;
+        const bool hasFlow = night >= nights + added - 3;
         NightKind kind = kindOf(night / std::max(nights - 1.0, 1.0), dice);
         kind.needsHighestPressure = isChanged && inForce == 2;
-        for (const Stretch &stretch : stretchesOf(night, isChanged || hasFlow, dice)) {
+        for (const Stretch &stretch : stretchesOf(night, isChanged || night >= nights - 3, dice)) {
             TherapySession &session = device.sessions.emplace_back();
-            session.start =
-                momentOf(lastEvening.addDays(night + 1 - nights), stretch.start, dice.from(0, 59));
+            session.start = momentOf(firstEvening.addDays(night), stretch.start, dice.from(0, 59));
             session.settings = prescribed[inForce];
             session.minutes = minutesOf(stretch.length, kind, prescribed[inForce], isBilevel(type), dice);
             session.minutes.front().settingsChanged = isChanged;
@@ -242,8 +243,8 @@ DeviceDescription sampleTherapy(DeviceType type, const QDate &lastEvening, int n
     device.settings = prescribed[inForce];
     device.formerSettings.assign(prescribed.begin(),
                                  prescribed.begin() + static_cast<std::ptrdiff_t>(inForce));
-    device.firstUse = momentOf(lastEvening.addDays(1 - nights), 10 * 60 + 30, 0);
-    device.informations = {{1, momentOf(lastEvening.addDays(-nights / 2), 23 * 60 + 50, 0)}};
+    device.firstUse = momentOf(firstEvening, 10 * 60 + 30, 0);
+    device.informations = {{1, momentOf(firstEvening.addDays((nights - 1) / 2), 23 * 60 + 50, 0)}};
     sizeMemoryAndCounters(device);
     return device;
 }
