@@ -10,6 +10,8 @@
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/reports/recording/oximetry_page.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -95,11 +97,13 @@ void RecordingCommands::notesChanged()
 
 void RecordingCommands::analyseAutomatically()
 {
+    const bool isSecond = std::ranges::any_of(m_data->scorings(), &Scoring::isAnalysed);
     AlgoSelection sheet(m_recording->detectionParameters(), m_window);
     // All is asked before the analysis looks at what others have scored.
     if (sheet.exec() == QDialog::Accepted && m_data->IsPVarnDataReady() &&
-        DeviceDialogs::current().confirm(text(Txt::DoYouConfirmYourChoice),
-                                         text(Txt::LaunchAutomaticAnalysis)))
+        DeviceDialogs::current().confirm(
+            text(Txt::DoYouConfirmYourChoice),
+            text(isSecond ? Txt::DeletedEventsComeBack : Txt::LaunchAutomaticAnalysis)))
         m_recording->runAutomaticAnalysis(sheet.getAlgoParam(),
                                           std::bind_front(&CKestoAutoData::DoAutoAnalysis, m_data));
 }

@@ -95,10 +95,8 @@ Printed ReportPrinter::MakePDF(const std::vector<PrintItem> &items, const GoOn &
     QString modelAndDates =
         QString(model.left(longestModelName) + days.front().Format(" %Y%m%d-") + days.back().Format("%Y%m%d"))
             .trimmed();
-    if (chosenByHand) {
-        const bool isBesideModels = exists(Txt::AnalysisComplianceReport, modelAndDates);
-        modelAndDates = withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates, isBesideModels ? 2 : 1);
-    }
+    if (chosenByHand)
+        modelAndDates = withFreeNumber(Txt::AnalysisComplianceReport, modelAndDates);
     const bool hasStatistics = std::ranges::count(items, Statistics, &PrintItem::type) > 0;
 
     Printed printed = write(Txt::AnalysisComplianceReport, modelAndDates, [&](CPDFDocument &document) {
@@ -132,8 +130,8 @@ Printed ReportPrinter::GeneratePDFReport(CKestoReportChildWnd &page, Txt name) c
     QString label = page.GetCurrentDateAndDuration();
     if (label.endsWith('.')) // a duration ends in an abbreviation
         label.chop(1);
-    if (exists(name, label)) // the same minutes, perhaps at another scale
-        label = withFreeNumber(name, label, 2);
+    if (page.isChangedByHand())
+        label = withFreeNumber(name, label);
     return write(name, label, [&](CPDFDocument &document) {
         document.startPage(CPDFPageSize::landscape());
         page.ExportScreenViewPDF(document, document.options().ONLY_WF);
@@ -227,8 +225,9 @@ bool ReportPrinter::exists(Txt name, const QString &label) const
     return m_analysis.patient() && QFile::exists(pathFor(name, label)); // each temporary file is a new one
 }
 
-QString ReportPrinter::withFreeNumber(Txt name, const QString &label, int number) const
+QString ReportPrinter::withFreeNumber(Txt name, const QString &label) const
 {
+    int number = exists(name, label) ? 2 : 1;
     const auto numbered = [&] { return label + " (" + QString::number(number) + ')'; };
     while (exists(name, numbered()))
         ++number;

@@ -30,7 +30,8 @@ public:
     /// each from replacing the other.
     Printed MakePDF(const std::vector<PrintItem> &items, const GoOn &goOn = {}, const QString &model = {},
                     bool chosenByHand = false) const;
-    /// What the page shows now, beside what it showed before.
+    /// What the page shows now. It replaces what was printed before of the same minutes; but a view changed
+    /// by hand gets a number, too.
     Printed GeneratePDFReport(CKestoReportChildWnd &page, Txt name) const;
 
 private:
@@ -38,8 +39,7 @@ private:
     Printed write(Txt name, const QString &label, const std::function<bool(CPDFDocument &)> &draw) const;
     QString pathFor(Txt name, const QString &label) const;
     bool exists(Txt name, const QString &label) const;
-    /// The first that is free from this number on.
-    QString withFreeNumber(Txt name, const QString &label, int number) const;
+    QString withFreeNumber(Txt name, const QString &label) const;
     void setMarginTexts(CPDFDocument &document) const;
     void printItem(CPDFDocument &document, double &y, const PrintItem &item) const;
     QString synthesisText() const;

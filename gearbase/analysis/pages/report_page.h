@@ -38,6 +38,8 @@ public:
     virtual void UpDateParentViewPosition() {}
     /// What the page shows, for the name of a file.
     virtual QString GetCurrentDateAndDuration() const { return QStringLiteral("-"); }
+    /// Whether a person has changed how that looks.
+    virtual bool isChangedByHand() const { return false; }
     virtual void ExportScreenViewPDF(CPDFDocument &, bool /*curvesOnly*/) {}
     virtual void memoriseView() {}
     virtual void openMemorisedViews() {}

@@ -23,7 +23,8 @@ QString removableMedia()
 
 QString cardSource()
 {
-    return appProfile().text(section, sourceKey, "???");
+    QString card;
+    return CToolsFiles::SearchingCorvaneMediaPath(card) ? card : appProfile().text(section, sourceKey, "???");
 }
 
 void storeCardSource(const QString &folder)
@@ -33,10 +34,7 @@ void storeCardSource(const QString &folder)
 
 QString whereCardsAre()
 {
-    QString folder;
-    if (CToolsFiles::SearchingCorvaneMediaPath(folder))
-        return folder;
-    folder = cardSource();
+    const QString folder = cardSource();
     return QFileInfo(folder).isDir() ? folder : removableMedia();
 }
 

@@ -19,9 +19,9 @@ CDlgRSLinkSetup::CDlgRSLinkSetup(QWidget *parent)
     m_usbSpeed->setObjectName("usbSpeed");
     m_usbSpeed->addItems({"921600", "460800", "230400", "115200", "57600", "38400"});
     m_usbSpeed->setCurrentIndex(m_usbSpeed->findText(m_connection.usbSpeed));
-    connect(m_usb, &QRadioButton::toggled, m_usbSpeed, &QWidget::setEnabled);
-    m_usbSpeed->setEnabled(false);
-    (m_connection.type == "BT" ? m_bluetooth : m_usb)->setChecked(true);
+    connect(m_bluetooth, &QRadioButton::toggled, m_usbSpeed, &QWidget::setDisabled);
+    m_usb->setChecked(m_connection.type == "USB");
+    m_bluetooth->setChecked(m_connection.type == "BT");
 
     auto *box = new QGroupBox(text(Txt::SerialLinkSetup));
     auto *grid = new QGridLayout(box);
@@ -57,7 +57,7 @@ bool CDlgRSLinkSetup::SaveInConfigurationFile()
 
 bool CDlgRSLinkSetup::takeBack()
 {
-    if (m_usb->isEnabled()) // an open link keeps its kind, also a serial one
+    if (m_usb->isChecked() || m_bluetooth->isChecked()) // neither is, for a serial port that stays stored
         m_connection.type = m_usb->isChecked() ? "USB" : "BT";
     if (m_usbSpeed->currentIndex() >= 0) // a speed of the profile that is not offered stays
         m_connection.usbSpeed = m_usbSpeed->currentText();

@@ -115,6 +115,12 @@ QString LinkedWaveformsPage::GetCurrentDateAndDuration() const
            formatText(QStringLiteral("_%dh%d%s"), minutes / 60, minutes % 60, text(Txt::Min_2284));
 }
 
+bool LinkedWaveformsPage::isChangedByHand() const
+{
+    const WaveChannelSpec &own = m_channels.larger.front().design, &shown = m_larger->GetChannel(0).design();
+    return shown.min != own.min || shown.max != own.max;
+}
+
 void LinkedWaveformsPage::ExportScreenViewPDF(CPDFDocument &document, bool)
 {
     m_larger->DrawWaveFormPartPDF(document);

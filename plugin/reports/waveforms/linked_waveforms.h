@@ -19,6 +19,8 @@ public:
     void UpDateParentViewPosition() override;
     /// "20220601@22H31_8h0min.": where the window begins, and its length.
     QString GetCurrentDateAndDuration() const override;
+    /// At another amplitude or offset.
+    bool isChangedByHand() const override;
     /// The window of the larger view, on the current page.
     void ExportScreenViewPDF(CPDFDocument &document, bool curvesOnly) override;
     void memoriseView() override;

@@ -21,6 +21,7 @@
 #include "tests/support/test_home.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QDir>
 #include <QLabel>
 #include <QLineEdit>
@@ -441,13 +442,15 @@ TEST_F(Analysis, TheFlowKeepsItsNightsAndMovesToTheOneAskedFor)
     EXPECT_EQ(calendar().GetSelectedCount(), 3);
     EXPECT_EQ(nightUnderCursor(), 2);
 
-    const BoxScript user({"cancel", "ok", "ok"});
+    const BoxScript user({"cancel", "ok", "ok", "ok"});
     view.runReport(ReportCommand::PrintScreen);
     emit shownPage().printRequested();
     emit shownPage().printRequested();
+    shownPage().findChild<QComboBox *>("scaleFactor")->setCurrentIndex(3);
+    emit shownPage().printRequested();
     const QString stem =
         patient->folder() + "/P1 - Flow wave " + shownPage().GetCurrentDateAndDuration().chopped(1);
-    EXPECT_EQ(notifier->opened(), (std::vector{stem + ".pdf", stem + " (2).pdf"}));
+    EXPECT_EQ(notifier->opened(), (std::vector{stem + ".pdf", stem + ".pdf", stem + " (2).pdf"}));
 }
 
 TEST_F(Analysis, ALowWindowScrollsToCurvesThatCanBeRead)

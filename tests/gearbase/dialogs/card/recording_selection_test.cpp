@@ -1,6 +1,7 @@
 #include "gearbase/dialogs/card/recording_selection.h"
 
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/storage/file_tools.h"
 #include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/test_home.h"
@@ -133,6 +134,14 @@ TEST_F(RecordingSelection, AsksForAFolderUntilItHoldsRecordings)
     onNextBox(choose(home.file("full")));
     click("changeFolder");
     EXPECT_FALSE(offersSessions());
+}
+
+TEST_F(RecordingSelection, BeginsWithACardThatIsFound)
+{
+    CToolsFiles::setVolumes([this] { return std::vector<Volume>{{home.file("full"), "CORVANE"}}; });
+    open("bare");
+    CToolsFiles::setVolumes({});
+    EXPECT_EQ(list().topLevelItemCount(), 2);
 }
 
 TEST_F(RecordingSelection, OffersNothingAfterACancelledChoiceOfFolder)

@@ -65,12 +65,15 @@ TEST(PreferenceDialogs, ChangeTheSpeedOfAnOpenLink)
     EXPECT_EQ(CIniMgr().GetLink().speed, 921600U); // nothing is stored unasked
 
     appProfile().setText("CONNECTION", "Type", "RS232");
-    CDlgRSLinkSetup serial;
-    serial.ChangeSpeedOnly();
-    serial.accept();
-    EXPECT_EQ(serial.GetSpeed(), 0);
-    EXPECT_TRUE(serial.SaveInConfigurationFile());
-    EXPECT_EQ(CIniMgr().GetLink().type, "RS232");
+    for (const bool isOpen : {true, false}) {
+        CDlgRSLinkSetup serial;
+        if (isOpen)
+            serial.ChangeSpeedOnly();
+        serial.accept();
+        EXPECT_EQ(serial.GetSpeed(), 0);
+        EXPECT_TRUE(serial.SaveInConfigurationFile());
+        EXPECT_EQ(CIniMgr().GetLink().type, "RS232");
+    }
 }
 
 TEST(PreferenceDialogs, CopyTheLogoOfTheProviderWhenAllIsAccepted)

@@ -2,6 +2,7 @@
 #include "tests/support/filed_recordings.h"
 #include "tests/support/simulation/sample_recordings.h"
 #include "tests/support/simulation/sample_therapy.h"
+#include "tests/support/small_week.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -54,6 +55,23 @@ TEST(ScoredNight, AnalysisAndDeviceFindWhatHappenedAndNothingElse)
                 EXPECT_EQ(unmatched(made, marked, !isBilevel(type)), 0);
                 EXPECT_EQ(marked.size(), made.size());
             }
+        }
+    }
+}
+
+TEST(SampleTherapy, KeepsItsNightsWhileOthersFollow)
+{
+    const TestHome home;
+    const QDate last(2024, 6, 30);
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
+        const auto whole = downloadOf(sampleTherapy(type, last.addDays(29), 120, 29));
+        for (const int added : {-1, 0, 1}) {
+            const auto early = downloadOf(sampleTherapy(type, last.addDays(added), 120, added));
+            const auto &sessions = early->sessions().elements();
+            EXPECT_EQ(sessions.size() + 29 - added, whole->sessions().elements().size());
+            EXPECT_TRUE(std::ranges::equal(
+                sessions, whole->sessions().elements() | std::views::take(sessions.size()),
+                [](const auto &a, const auto &b) { return *a == *b && a->GetData() == b->GetData(); }));
         }
     }
 }
