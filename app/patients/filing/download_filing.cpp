@@ -632,6 +632,8 @@ std::optional<Refusal> Filing::savePatient(const Progress &progress)
         // Another computer may have listed the new file already.
         if (m_filed && std::ranges::count(stored.downloads(), m_filed->label, &CSLDataObservance::label) == 0)
             stored.AddDownload(*m_filed);
+        if (m_filed && m_filed->hasOximetry) // the analysis opens on the latest of its nights
+            stored.param.SetPeriods({});
         if (!m_isOutdated)
             stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
     };

@@ -111,6 +111,14 @@ QString desaturationIndexText(RecordingAnalysis &recording)
     return valueIf(recording.wereDesaturationsSought(), recording.figures().GetDESATIndexString(true));
 }
 
+QString excludedSaturationText(RecordingAnalysis &recording)
+{
+    const std::uint32_t limit = recording.thresholds().GetOxyAnalyzeParameters().GetIZSatVal();
+    return limit == 0 || !recording.figures().HasSat()
+               ? QString()
+               : formatText("%s: %s < %u %%", text(Txt::AutomaticInvalidZones), text(Txt::SpO2_2978), limit);
+}
+
 QString timeBelow90Text(const CKestoOxyReportSrcCalculator &figures)
 {
     const double percent = figures.GetDESATTpsInf90();
@@ -133,6 +141,8 @@ void AddReportSatGroup(const RecordingReport &report, RecordingAnalysis &recordi
     report.addRow(group, figures.GetIDOstring(), desaturationIndexText(recording));
     report.addRow(group, text(Txt::LongestDesaturationOfRecording),
                   valueIf(hasLongest, withUnit(longest, Txt::SecondsUnit)));
+    if (const QString excluded = excludedSaturationText(recording); !excluded.isEmpty())
+        report.addRow(group, excluded);
 }
 
 void AddReportPulseGroup(const RecordingReport &report, const CKestoOxyReportSrcCalculator &figures)

@@ -42,5 +42,7 @@ void AddReportSettingGroup(const RecordingReport &report, const CKestoBaseData &
 
 /// "ODI (3%)" has this beside it: the index with its count.
 QString desaturationIndexText(RecordingAnalysis &recording);
+/// "Automatic invalid Zones: SpO2 < 80 %", empty while no low values are left out.
+QString excludedSaturationText(RecordingAnalysis &recording);
 /// "12.5 % (60.0 min)"
 QString timeBelow90Text(const CKestoOxyReportSrcCalculator &figures);

@@ -10,6 +10,8 @@
 #include "plugin/reports/groups/anchored_graphs.h"
 #include "plugin/reports/groups/report_styles.h"
 
+#include <algorithm>
+
 namespace
 {
 
@@ -119,9 +121,16 @@ void AddAnalysisPeriodGroup(ReportWriter &writer, const PeriodAnalysis &analysis
 void AddLastSettingsGroup(ReportWriter &writer, const PeriodAnalysis &analysis)
 {
     const int group = startGroup(writer, text(Txt::LatestSettingsForThePeriod));
-    const ReportRows rows = settingsRows(*analysis.latestSettings(), SettingsVariant::Statistics,
-                                         analysis.data().currentSettings());
+    const CKestoAutoSettings &latest = *analysis.latestSettings();
+    const ReportRows rows =
+        settingsRows(latest, SettingsVariant::Statistics, analysis.data().currentSettings());
     const CTextBox lead = reportStyle::lead(), item = reportStyle::item();
+    // The last session can name the settings with which it began, though they were changed in it.
+    const std::vector<const CKestoAutoSettings *> records = settingsOfSelectedNights(analysis);
+    const auto own = std::ranges::find_if(
+        records, [&](const CKestoAutoSettings *record) { return record->isSamePrescription(latest); });
+    if (records.size() > 1 && own != records.end())
+        writer.addRow(group, text(Txt::StartDate), (*own)->GetDate().FormatDateTime(false), item);
     for (const auto &[caption, value] : rows)
         writer.addRow(group, caption, value, caption == text(Txt::Mode) ? lead : item);
     writer.addSummaryLine(blank);

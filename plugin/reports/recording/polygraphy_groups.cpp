@@ -6,6 +6,7 @@
 #include "gearbase/analysis/pages/report_writer.h"
 #include "gearbase/analysis/recording/recording_analysis.h"
 #include "gearbase/analysis/recording/recording_base_groups.h"
+#include "gearbase/data/download/device_data.h"
 #include "plugin/device/settings/settings_record.h"
 #include "plugin/reports/groups/report_styles.h"
 #include "plugin/reports/recording/recording_calculator.h"
@@ -61,7 +62,8 @@ void addSynthesisTable(const RecordingReport &report, int group, const Cells &ce
 Cells polygraphySynthesis(RecordingAnalysis &recording, const Calculator &figures)
 {
     const QString saturation = text(Txt::SPO2_2859) + ' ';
-    return {{text(Txt::CORDIXPolygraphy), {}, text(Txt::AnalysisDuration), analysisDurationText(figures)},
+    return {{text(Txt::CORDIXPolygraphy), figures.GetRecordStart().FormatDateTime(true),
+             text(Txt::AnalysisDuration), analysisDurationText(figures)},
             {totalIndexTitle(figures).remove('(').remove(')'),
              figures.GetAHByPositionString(AllPositions, true), text(Txt::OnBackAHI),
              figures.GetAHByPositionString(OnBack, true)},
@@ -71,6 +73,32 @@ Cells polygraphySynthesis(RecordingAnalysis &recording, const Calculator &figure
              timeBelow90Text(figures)},
             {saturation + text(Txt::Aver), figures.GetAvgSatString(), saturation + text(Txt::Min_2509),
              figures.GetMinSatString()}};
+}
+
+/// Names what has changed the figures and cannot be seen in them: unusual values of their automatic analysis,
+/// but for the depth of desaturations, which stands beside the ODI, and the time left out.
+QString synthesisLegend(RecordingAnalysis &recording)
+{
+    using P = AlgoAdvParameters;
+    struct Value {
+        Txt kind, name, unit;
+        int (P::*isOn)() const, (P::*get)() const;
+    };
+    const Value values[] = {
+        {Txt::Apnoeas, Txt::MinimalDuration, Txt::SecondsUnit, &P::getAPNDetector, &P::getAPNMinDuration},
+        {Txt::Hypopnoeas, Txt::AmplitudeDecrease, Txt::PercentSign, &P::getHYPDetector,
+         &P::getHYPDecreaseAmp},
+        {Txt::Hypopnoeas, Txt::MinimalDuration, Txt::SecondsUnit, &P::getHYPDetector, &P::getHYPMinDuration},
+        {Txt::LinkWithDesaturation, Txt::DelayAfterEvent, Txt::SecondsUnit, &P::getLinkWDesat,
+         &P::getDurationLinkWDesat}};
+    const P usual, used = recording.data().detection().value_or(usual);
+    QStringList lines{text(Txt::UnqualifiedApneaAndHypopneaAreIncludedIn)};
+    for (const auto &[kind, name, unit, isOn, get] : values)
+        if ((used.*isOn)() != 0 && (used.*get)() != (usual.*get)())
+            lines << formatText("%s: %s %d %s", text(kind), text(name).toLower(), (used.*get)(), text(unit));
+    if (const QString excluded = excludedSaturationText(recording); !excluded.isEmpty())
+        lines << excluded;
+    return lines.join('\n');
 }
 
 Cells deviceSynthesis(const Calculator &figures, const CKestoAutoSettings &settings)
@@ -172,8 +200,7 @@ void AddReportCDXSynthesisGroup(const RecordingReport &report, RecordingAnalysis
                                 const Calculator &figures, const CKestoAutoSettings &settings)
 {
     const int group = report.AddGroup(text(Txt::Synthesis), RecordingReport::Border::Frame);
-    addSynthesisTable(report, group, polygraphySynthesis(recording, figures), 0,
-                      text(Txt::UnqualifiedApneaAndHypopneaAreIncludedIn));
+    addSynthesisTable(report, group, polygraphySynthesis(recording, figures), 0, synthesisLegend(recording));
     addSynthesisTable(
         report, group, deviceSynthesis(figures, settings), 1,
         text(Txt::AHITotal) + ": " +

@@ -863,7 +863,11 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
 
     // The same sessions with one recording more: no data file lists that one yet.
     content.addRecording({2024, 3, 6, 22, 30, 0});
+    changePatient(*document.patient(), [](CSLDataPatient &stored) {
+        stored.param.SetPeriods({{"240305", "223000", true}});
+    });
     EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    EXPECT_TRUE(document.patient()->param.GetPeriods().empty()) << "the new night opens";
     EXPECT_EQ(dataFiles().size(), 3);
     EXPECT_TRUE(card.RollbackCopiedFiles());
     EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::AlreadyFiled);

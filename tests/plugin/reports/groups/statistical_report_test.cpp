@@ -54,9 +54,9 @@ protected:
 TEST_F(StatisticalReport, OfAnAutoDevice)
 {
     write(*analyse());
-    EXPECT_EQ(m_summary.mid(0, 4).join('\n').toStdString(),
+    EXPECT_EQ(m_summary.mid(0, 5).join('\n').toStdString(),
               "Analysis period  7 Selected day (s) / 7 days  01/06/2022 - 07/06/2022\n \n"
-              "Latest settings for the period\nMode : A-PAP");
+              "Latest settings for the period\nStart date : 07/06/2022 - 14:01\nMode : A-PAP");
     EXPECT_EQ(mainElements(5), "5.8 evts/h|1 h 42 / 1 h 34|10.0 cmH2O|30 l/min|8.3% (20 min/d)");
     EXPECT_EQ(summaryFrom("Compliance information"),
               "Compliance information\n"
@@ -306,6 +306,22 @@ TEST_F(StatisticalReport, ApnoeasOfTheRampAloneHaveTheirShareOfTheTime)
     write(*analyse(device));
     EXPECT_TRUE(m_summary.contains("Percentage time in apnea : 2.50 %")); // 30 seconds of 1200
     EXPECT_TRUE(m_summary.contains("Average duration of hypopnoea : 0 s"));
+}
+
+TEST_F(StatisticalReport, SettingsChangedInTheLastSessionHaveTheirOwnDate)
+{
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
+        for (const auto &[pressure, date] :
+             {std::pair{70, "01/06/2022 - 22:00"}, {95, "02/06/2022 - 23:21"}}) {
+            DeviceDescription device = smallWeek(type);
+            device.sessions.resize(2);
+            device.sessions[1].minutes[20].settingsChanged = true;
+            device.sessions[1].settings->pressure = pressure; // before the change, or after it
+            device.formerSettings.resize(1);
+            write(*analyse(device));
+            EXPECT_TRUE(m_summary.contains(QString("Start date : ") + date))
+                << summaryFrom("Latest settings for the period");
+        }
 }
 
 TEST_F(StatisticalReport, SaysWhyThereIsNothing)

@@ -29,7 +29,8 @@ TEST(RecordingGroups, StandInTheirOrder)
     const std::string polygraphy =
                           "CORDIX Report|Synthesis|Conclusion|Analyst Doctor||Recording|Respiratory events|"
                           "Respiratory events versus body position|",
-                      oximetry = "HD data report|Patient|Notes|Recording|Last settings|Main Elements|",
+                      oximetry =
+                          "HD data report|Patient|Notes|Recording|Last settings 28/12/2024|Main Elements|",
                       ventilation = "Respiratory Rate*|Unintentional leaks*|Spontaneous cycles|"
                                     "Estimated tidal volume*|Respiratory events|Settings";
     const Case cases[] = {
@@ -45,15 +46,25 @@ TEST(RecordingGroups, StandInTheirOrder)
         {autoDevice, true, "",
          "Nuvo Results|Patient|Respiratory events*|Pressure*|Unintentional leaks*|Settings",
          polygraphy + "Respiratory events index versus Pressure|SpO2|Heart rate"},
-        {bilevelDevice, true, "", "Nuvo Results|Patient|Last settings|" + ventilation,
+        {bilevelDevice, true, "", "Nuvo Results|Patient|Last settings 28/12/2024|" + ventilation,
          polygraphy + "Asynchrony events*|SpO2|Heart rate"}};
     for (const Case &c : cases) {
         ReportedNight night(c.type, c.isPolygraphy, c.without);
+        night.data->SetDateTimeDownload({2024, 12, 28, 9, 0, 0});
         night.update();
         night.update();
         EXPECT_EQ(night.device.titles(), c.device);
         EXPECT_EQ(night.cordix.titles(), c.cordix);
     }
+}
+
+TEST(RecordingGroups, LastSettingsOfJoinedReadingsHaveTheDateOfTheirOwn)
+{
+    ReportedNight night(autoDevice, false);
+    night.data->SetDateTimeDownload({2024, 3, 12, 9, 0, 0}); // of a card that was written earlier
+    night.data->currentSettings().SetDate({2024, 3, 10, 9, 0, 0});
+    night.update();
+    EXPECT_NE(night.device.titles().find("|Last settings 10/03/2024|"), std::string::npos);
 }
 
 TEST(RecordingGroups, OximetryOfAnAutoDevice)
@@ -120,6 +131,11 @@ L.30%|6 l/min|Average unintentional leak|14 l/min
 AHI total: OBS AHI + CNT HI)")))
             << synthesis;
     }
+    thresholds.SetOxyAnalyzeParameters({.saturationZoneOn = 1, .saturationZone = 80});
+    night.analysis->applyThresholds();
+    night.update();
+    for (const char *group : {"Synthesis", "SpO2"})
+        EXPECT_NE(night.cordix.rows(group).find("Automatic invalid Zones: SpO2 < 80 %"), std::string::npos);
 }
 
 TEST(RecordingGroups, TheOuterColumnsByPressureHoldAllThatLiesBeyond)
@@ -142,7 +158,8 @@ TEST(RecordingGroups, PolygraphyOfAnAutoDevice)
     const WrittenReport &report = night.cordix;
     EXPECT_EQ(report.rows("Conclusion"), "one\ntwo\nthree");
     EXPECT_EQ(report.rows("Analyst Doctor"), "Dr Roy");
-    EXPECT_EQ(report.rows("Synthesis"), R"(CORDIX Polygraphy||Analysis duration|00:30:00 ( 30 min.)
+    EXPECT_EQ(report.rows("Synthesis"),
+              R"(CORDIX Polygraphy|05/03/2024 22:30:00|Analysis duration|00:30:00 ( 30 min.)
 AHI total|72.0 evts/h (36)|on back AHI|68.0 evts/h (17)
 OBS AHI|42.0 evts/h (21)|CNT AHI|16.0 evts/h (8)
 ODI (3%)|30.0 evts/h (14)|%time < 90%|10.7 % (3.0 min)

@@ -210,29 +210,33 @@ TEST(Scoring, OneNightLeavesTheFiguresOfAnotherAsTheyWere)
 
 TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
 {
-    AlgoAdvParameters desaturations, hypopnoeas;
+    AlgoAdvParameters unusual;
+    unusual.setHYPDecreaseAmp(60);
+    AlgoAdvParameters desaturations = unusual, hypopnoeas = unusual;
     desaturations.setAPNDetector(0);
     hypopnoeas.setAPNDetector(0);
     desaturations.setHYPDetector(0);
-    const std::tuple<const char *, std::function<void(ScoredNight &)>, const char *> cases[] = {
-        {"an asynchrony by hand", [](auto &night) { night.mark(EventClass::Asynchrony, 50); }, "--"},
-        {"desaturations alone", [&](auto &night) { night.analyse(desaturations); }, "--"},
-        {"hypopnoeas alone", [&](auto &night) { night.analyse(hypopnoeas); }, "--"},
+    const std::tuple<const char *, std::function<void(ScoredNight &)>, const char *, bool> cases[] = {
+        {"an asynchrony by hand", [](auto &night) { night.mark(EventClass::Asynchrony, 50); }, "--", false},
+        {"desaturations alone", [&](auto &night) { night.analyse(desaturations); }, "--", false},
+        {"hypopnoeas alone", [&](auto &night) { night.analyse(hypopnoeas); }, "--", true},
+        {"apnoeas and hypopnoeas", [&](auto &night) { night.analyse(unusual); }, "7.7 evts/h (4)", true},
         {"and an apnoea by hand",
          [&](auto &night) {
              night.analyse(hypopnoeas);
              night.mark(EventClass::Apnoea, 50);
          },
-         "1.9 evts/h (1)"},
-        {"an apnoea by hand", [](auto &night) { night.mark(EventClass::Apnoea, 50); }, "1.9 evts/h (1)"},
+         "1.9 evts/h (1)", true},
+        {"an apnoea by hand", [](auto &night) { night.mark(EventClass::Apnoea, 50); }, "1.9 evts/h (1)",
+         false},
         {"which was taken back",
          [](auto &night) {
              night.mark(EventClass::Apnoea, 50);
              night.removeMark();
          },
-         "--"}};
+         "--", false}};
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
-        for (const auto &[name, score, index] : cases) {
+        for (const auto &[name, score, index, isNamed] : cases) {
             SCOPED_TRACE(testing::Message() << name << ", type " << static_cast<int>(type));
             ScoredNight night(type);
             score(night);
@@ -240,6 +244,8 @@ TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
             night.restart();
             EXPECT_FALSE(night.analysis->load());
             EXPECT_EQ(night.index(), index);
+            EXPECT_EQ(night.report().find("Hypopnoeas: amplitude decrease 60 %") != std::string::npos,
+                      isNamed);
         }
 }
 
