@@ -40,9 +40,14 @@ std::optional<ANALYSIS_REPORT> reportOf(PRINT_ITEM_TYPE type)
         return ANALYSIS_REPORT::SettingsHistory;
     case GlobalInformation:
         return ANALYSIS_REPORT::GlobalInformation;
-    default:
-        return {};
+    case PatientInformation:
+    case Notes:
+    case RespiratoryParameters:
+    case RateGraph:
+    case None:
+        break; // no page has them
     }
+    return {};
 }
 
 /// Items that fill whole pages start their own, in the format of the current one.

@@ -15,6 +15,20 @@
 Event moved(Event event, double seconds);
 
 /// What was scored in one recording. Its "breaths" are apnoeas and hypopnoeas.
+/// Of these lines the first that fits tells what it means, and which index a report shows:
+///
+/// analysis        events          hasAllBreaths  what it means                           index of breaths
+/// empty           none                           nobody has looked                       --
+/// empty           some                           others are lost with a part of the file --
+/// any             some            false          the same, and not all were sought anew  --
+/// sought breaths  any                            an analysis has looked for them         of all, also 0 (1)
+/// any             marked breaths                 a person has scored them                of the marks
+/// any             any             true           a person has looked and found none      -- (2)
+/// byHand          none                           the same                                -- (2)
+/// any             any                            nobody has looked for breaths           --
+///
+/// (1) "--" while one of the two kinds was neither sought nor marked; without marks also while the flow has a
+/// hole. (2) Beside a recording in which he has marked some, it counts with 0.
 struct Scoring {
     static constexpr QLatin1StringView byHand{"NONE"};
 

@@ -266,10 +266,9 @@ TEST_F(PatientEditing, LosesNothingWhenAFileCannotBeWritten)
     EXPECT_GT(told->messages().size(), before);
     EXPECT_FALSE(QFile::exists(root + "/M1_KV"));
     ASSERT_TRUE(QDir(list).removeRecursively());
+    type("home.line1", QString(40, 'x')); // his record becomes longer than the other's
     {
-        const auto sizeOf = [&](const char *file) { return QFileInfo(root + "/D7_KV/" + file).size(); };
-        ASSERT_NE(sizeOf("D7.kv1"), sizeOf("D7.kv3"));
-        const FullDisk disk(static_cast<rlim_t>(std::min(sizeOf("D7.kv1"), sizeOf("D7.kv3")))); // one fits
+        const FullDisk disk(static_cast<rlim_t>(QFileInfo(root + "/D7_KV/D7.kv1").size()));
         save();
     }
     EXPECT_FALSE(QFile::exists(root + "/M1_KV")) << "its beginnings would keep the identifier";

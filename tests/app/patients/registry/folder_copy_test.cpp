@@ -1,5 +1,6 @@
 #include "app/patients/registry/folder_copy.h"
 #include "app/patients/registry/patient_renaming.h"
+#include "common/foundation/patient/oximetry_nights.h"
 #include "common/foundation/patient/patient_change.h"
 #include "tests/app/patients/patients_on_disk.h"
 #include "tests/support/full_disk.h"
@@ -273,9 +274,9 @@ TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
     makeFile(source + "/D7_KV/D7_202403010000.kv2", "third");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/1/a", "a");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/2/b", "b");
-    const QString nights = source + "/D7_KV/D7.kv3";
-    makeFile(nights, readWholeFile(nights).replace(
-                         "</Patient>", "<HDdata><day date=\"240202\"><SPO2/></day></HDdata></Patient>"));
+    const QString nights = home.file("nights");
+    makeFile(nights, "<Patient><HDdata><day date=\"240202\"><SPO2/></day></HDdata></Patient>");
+    AddOximetryNights(nights, source + "/D7_KV/D7.kv3");
     ASSERT_TRUE(makePatient(target, "D9", "DURAND"));
     makeFile(target + "/D9_KV/D9_202401010000.kv2", "first");
     makeFile(target + "/D9_KV/D9_202402010000.kv2", "not the second");

@@ -46,9 +46,10 @@ Settings readFromDevice(DeviceType type)
 /// The user sees it in the box before the sending.
 bool isConfirmed(const Settings &before, const Settings &edited)
 {
+    const std::uint32_t groups = before.linkGroups() & 0xFFFF; // the mask of a card has no more bits
     std::vector<QString> linesBefore, lines;
-    before.GetMainSettings(linesBefore, before.linkGroups());
-    edited.GetMainSettings(lines, edited.linkGroups());
+    before.GetMainSettings(linesBefore, groups);
+    edited.GetMainSettings(lines, groups);
     return lines != linesBefore ||
            !changedParameters(before, edited, Settings(before.GetDeviceType())).empty();
 }
@@ -63,8 +64,24 @@ bool reachesDevice(const Settings &before, const Settings &edited, bool isShown 
     if (edited == before)
         return false;
     EXPECT_TRUE(isConfirmed(before, edited) || !isShown)
-        << "sent without a word: see linkGroups() and GetMainSettings()";
+        << "sent without a word, or in a group that no card has: see linkGroups() and GetMainSettings()";
     return true;
+}
+
+QByteArray onCard(Settings record)
+{
+    QByteArray bytes;
+    EXPECT_TRUE(record.GetCardSettings(0xFFFF, bytes));
+    return bytes;
+}
+
+/// The same for what the editor also offers for a memory card.
+bool reachesDeviceAndCard(const Settings &before, const Settings &edited, bool isShown = true)
+{
+    const bool isChanged = reachesDevice(before, edited, isShown);
+    EXPECT_TRUE(!isChanged || onCard(edited) != onCard(before))
+        << "ticked for a card and never programmed: see GetCardSettings()";
+    return isChanged;
 }
 
 /// One step, wherever the value stands.
@@ -86,7 +103,7 @@ TEST(SentSettings, EveryValueThatCanBeEditedReachesTheDevice)
         for (const Value value : valuesOf(type)) {
             SCOPED_TRACE("SettingsEdit::Value " + std::to_string(int(value)));
             const bool isShown = before.IsBilevelST() || (value != Value::Frequency && value != Value::Ratio);
-            EXPECT_EQ(reachesDevice(before, stepped(SettingsEdit(before, defaults), value), isShown),
+            EXPECT_EQ(reachesDeviceAndCard(before, stepped(SettingsEdit(before, defaults), value), isShown),
                       isShown || value == Value::Ratio);
         }
         const AdvancedEdit advanced(before, defaults);
@@ -133,7 +150,7 @@ TEST(SentSettings, EveryChoiceReachesTheDevicesThatOfferIt)
             const Settings before = readFromDevice(type);
             SettingsEdit edit(before, Settings(type));
             choose(edit);
-            devices += reachesDevice(before, edit.result());
+            devices += reachesDeviceAndCard(before, edit.result());
         }
         EXPECT_GT(devices, 0);
     }
