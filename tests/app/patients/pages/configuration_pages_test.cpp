@@ -68,7 +68,7 @@ TEST_F(ConfigurationPages, StoreConnectionUnitsAndLanguage)
     profile.setText("CONNECTION", "Type", "RS232");
     profile.setText("CONNECTION", "RS232Port", "ttyS1");
     edit("connection", {"ok"});
-    EXPECT_EQ(profile.text("CONNECTION", "Type"), "USB");
+    EXPECT_EQ(profile.text("CONNECTION", "Type"), "RS232") << "nobody has changed it";
     edit("connection", {"bluetooth", "ok"});
     edit("connection", {"ok"}); // opens on what is stored
     EXPECT_EQ(profile.text("CONNECTION", "Type"), "BT");
