@@ -5,7 +5,6 @@
 #include "app/patients/registry/patient_folder.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/patient/same_person.h"
-#include "common/foundation/texts/text_comparison.h"
 
 #include <algorithm>
 #include <stdexcept>
@@ -39,11 +38,14 @@ QStringList traitsOf(const CPUIDIdentity &patient)
 
 } // namespace
 
-CopyMatcher::Side::Side(std::vector<CPUIDIdentity> identities) : patients(std::move(identities))
+CopyMatcher::Side::Side(std::vector<CPUIDIdentity> identities)
+    : patients(std::move(identities)), hasCommonDownload(patients.size())
 {
-    for (std::size_t i = 0; i < patients.size(); ++i)
+    for (std::size_t i = 0; i < patients.size(); ++i) {
+        byIdentifier[patients[i].puid.toCaseFolded()].push_back(i);
         for (const QString &trait : traitsOf(patients[i]))
             byTrait.insert(trait, i);
+    }
 }
 
 std::vector<std::size_t> CopyMatcher::Side::like(const CPUIDIdentity &patient) const
@@ -64,15 +66,10 @@ CopyMatcher::CopyMatcher(std::vector<CPUIDIdentity> source, std::vector<CPUIDIde
 
 std::size_t CopyMatcher::placeOf(const CPUIDIdentity &source) const
 {
-    const std::vector<std::size_t> places = m_source.like(source);
+    const std::vector<std::size_t> places = m_source.under(source.puid);
     const auto place = std::ranges::find(
         places, source.puid, [this](std::size_t candidate) { return m_source.patients[candidate].puid; });
     return place == places.end() ? throw std::invalid_argument("no patient of the source") : *place;
-}
-
-bool CopyMatcher::haveSameIdentifier(const Pair &pair) const
-{
-    return isSameIgnoringCase(m_source.patients[pair.source].puid, m_known.patients[pair.known].puid);
 }
 
 PatientComparison CopyMatcher::compare(const Pair &pair) const
@@ -82,28 +79,39 @@ PatientComparison CopyMatcher::compare(const Pair &pair) const
 
 PatientMatch CopyMatcher::match(const Pair &pair) const
 {
-    const auto downloads = m_downloads.find(pair);
-    return compare(pair).with(downloads == m_downloads.end() ? CommonDownloads::Unknown : downloads->second);
+    const auto found = m_downloads.find(pair);
+    const CommonDownloads downloads = found == m_downloads.end() ? CommonDownloads::Unknown : found->second;
+    const PatientMatch answer = compare(pair).with(downloads);
+    // Whoever has a download in common with somebody is nobody else, whatever their names say.
+    const bool isSomebodyElse =
+        downloads != CommonDownloads::Some && downloads != CommonDownloads::Unknown &&
+        (m_source.hasCommonDownload[pair.source] || m_known.hasCommonDownload[pair.known]);
+    return isSomebodyElse && answer != PatientMatch::IdentifierConflict ? PatientMatch::None : answer;
 }
 
 bool CopyMatcher::hasKeptIdentifier(std::size_t source) const
 {
-    return std::ranges::any_of(m_known.like(m_source.patients[source]), [&](std::size_t known) {
-        return haveSameIdentifier({source, known}) && match({source, known}) == PatientMatch::Same;
+    return std::ranges::any_of(m_known.under(m_source.patients[source].puid), [&](std::size_t known) {
+        return match({source, known}) == PatientMatch::Same;
     });
+}
+
+std::optional<std::size_t> CopyMatcher::keeperOf(std::size_t known) const
+{
+    for (const std::size_t source : m_source.under(m_known.patients[known].puid))
+        if (match({source, known}) == PatientMatch::Same)
+            return source;
+    return std::nullopt;
 }
 
 std::vector<std::size_t> CopyMatcher::himself(std::size_t known) const
 {
+    if (const auto keeper = keeperOf(known))
+        return {*keeper};
     std::vector<std::size_t> found;
-    for (const std::size_t source : m_source.like(m_known.patients[known])) {
-        if (match({source, known}) != PatientMatch::Same)
-            continue;
-        if (haveSameIdentifier({source, known}))
-            return {source};
-        if (!hasKeptIdentifier(source))
+    for (const std::size_t source : m_source.like(m_known.patients[known]))
+        if (match({source, known}) == PatientMatch::Same && !hasKeptIdentifier(source))
             found.push_back(source);
-    }
     return found;
 }
 
@@ -112,30 +120,45 @@ bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
 {
     std::set<Pair> pairs;
     for (const CPUIDIdentity &patient : toBeCopied)
-        for (const std::size_t known : m_known.like(patient))
-            if (const Pair pair{placeOf(patient), known}; haveSameIdentifier(pair))
+        for (const std::size_t known : m_known.under(patient.puid))
+            if (const Pair pair{placeOf(patient), known}; !compare(pair).withoutDownloads())
                 pairs.insert(pair);
     if (!lookAt(std::move(pairs), compareDownloads, progress))
         return false;
 
+    std::set<std::size_t> inQuestion;
+    for (const CPUIDIdentity &patient : toBeCopied) {
+        const std::size_t place = placeOf(patient);
+        for (const std::size_t known :
+             hasKeptIdentifier(place) ? m_known.under(patient.puid) : m_known.like(patient))
+            if (match({place, known}) != PatientMatch::None)
+                inQuestion.insert(known);
+    }
     // Somebody who is not copied can be the known patient who comes into question.
     pairs.clear();
-    for (const CPUIDIdentity &patient : toBeCopied)
-        if (const std::size_t place = placeOf(patient); !hasKeptIdentifier(place))
-            for (const std::size_t known : m_known.like(patient))
-                if (match({place, known}) != PatientMatch::None)
-                    for (const std::size_t source : m_source.like(m_known.patients[known]))
-                        if (!hasKeptIdentifier(source))
-                            pairs.insert({source, known});
+    for (const std::size_t known : inQuestion) {
+        CPUIDIdentity sought = m_known.patients[known];
+        if (keeperOf(known)) // not his namesakes: only the device tells whose nights he may hold
+            sought = {sought.puid, {}, {}, {}, {}, sought.serialNumber};
+        for (const std::size_t source : m_source.like(sought))
+            if (!hasKeptIdentifier(source))
+                pairs.insert({source, known});
+    }
+    if (!lookAt(std::move(pairs), compareDownloads, progress))
+        return false;
+
+    // Every computer issues the same identifiers: under his own there can be somebody else's nights.
+    pairs.clear();
+    for (const std::size_t known : inQuestion)
+        if (const auto keeper = keeperOf(known); keeper && m_known.hasCommonDownload[known])
+            pairs.insert({*keeper, known});
     return lookAt(std::move(pairs), compareDownloads, progress);
 }
 
 bool CopyMatcher::lookAt(std::set<Pair> pairs, const CompareDownloads &compareDownloads,
                          const Progress &progress)
 {
-    std::erase_if(pairs, [this](const Pair &pair) {
-        return m_downloads.contains(pair) || compare(pair).withoutDownloads();
-    });
+    std::erase_if(pairs, [this](const Pair &pair) { return m_downloads.contains(pair); });
     const std::vector<Pair> undecided(pairs.begin(), pairs.end());
     std::vector<CommonDownloads> found(undecided.size());
     const auto look = [&](std::size_t i) {
@@ -144,8 +167,12 @@ bool CopyMatcher::lookAt(std::set<Pair> pairs, const CompareDownloads &compareDo
     };
     if (!doAtOnce(undecided.size(), progress, look))
         return false;
-    for (std::size_t i = 0; i < undecided.size(); ++i)
+    for (std::size_t i = 0; i < undecided.size(); ++i) {
+        const auto [source, known] = undecided[i];
         m_downloads[undecided[i]] = found[i];
+        if (found[i] == CommonDownloads::Some)
+            m_source.hasCommonDownload[source] = m_known.hasCommonDownload[known] = true;
+    }
     return true;
 }
 
@@ -153,16 +180,18 @@ CopyTarget CopyMatcher::MatchCopyTarget(const CPUIDIdentity &source, const AskSa
 {
     using Kind = CopyTarget::Kind;
     const std::size_t place = placeOf(source);
-    const std::vector<std::size_t> candidates = m_known.like(source);
     const auto goesTo = [&](std::size_t known, bool isConfirmed) {
         m_isCopied[known] = true;
         return CopyTarget{Kind::KnownPatient, m_known.patients[known].puid, isConfirmed};
     };
-    for (const std::size_t known : candidates)
-        if (!m_isCopied[known] && std::ranges::count(himself(known), place) > 0)
-            return goesTo(known, false);
+    // Under his identifier he is found at once, also among thousands of one name.
+    for (const bool byIdentifier : {true, false})
+        for (const std::size_t known : byIdentifier ? m_known.under(source.puid) : m_known.like(source))
+            if (!m_isCopied[known] && match({place, known}) == PatientMatch::Same &&
+                std::ranges::count(himself(known), place) > 0)
+                return goesTo(known, false);
 
-    for (const std::size_t known : candidates) {
+    for (const std::size_t known : m_known.like(source)) {
         const PatientMatch answer = match({place, known});
         if (answer == PatientMatch::IdentifierConflict)
             return {Kind::IdentifierConflict, m_known.patients[known].puid};

@@ -49,9 +49,16 @@ private:
         explicit Side(std::vector<CPUIDIdentity> identities);
         /// Who could be this patient, in their order.
         std::vector<std::size_t> like(const CPUIDIdentity &patient) const;
+        /// Who has this identifier: one, unless names of folders differ in case alone.
+        std::vector<std::size_t> under(const QString &puid) const
+        {
+            return byIdentifier.value(puid.toCaseFolded());
+        }
 
         std::vector<CPUIDIdentity> patients;
         QMultiHash<QString, std::size_t> byTrait;
+        QHash<QString, std::vector<std::size_t>> byIdentifier;
+        std::vector<bool> hasCommonDownload; ///< with somebody on the other side
     };
     struct Pair {
         std::size_t source, known;
@@ -59,11 +66,12 @@ private:
     };
 
     std::size_t placeOf(const CPUIDIdentity &source) const;
-    bool haveSameIdentifier(const Pair &pair) const;
     PatientComparison compare(const Pair &pair) const;
     PatientMatch match(const Pair &pair) const;
     /// He is known under it, and thus is nobody else.
     bool hasKeptIdentifier(std::size_t source) const;
+    /// The source patient who is known under it.
+    std::optional<std::size_t> keeperOf(std::size_t known) const;
     /// The source patients who surely are that known one. Several when the source has him twice.
     std::vector<std::size_t> himself(std::size_t known) const;
     bool lookAt(std::set<Pair> pairs, const CompareDownloads &compareDownloads, const Progress &progress);

@@ -64,6 +64,8 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
     }
     for (const CPUIDIdentity &identity : chosen)
         m_patients.push_back({identity.puid, std::nullopt});
+    for (const FolderEntry &entry : entriesOf(m_target.patientRoot()).value_or(std::vector<FolderEntry>()))
+        m_foldersBefore.insert(entry.name.toCaseFolded());
     std::optional<Refusal> refusal = m_target.whyNotWritable();
     if (!refusal && m_target.LoadAndMatchFolders(progress) != 0)
         refusal = m_target.refusal();
@@ -122,15 +124,19 @@ void FolderCopy::chooseIdentifiers()
     FreeIdentifiers identifiers(m_target);
     std::size_t places =
         CPUIDFinder::maxIdentities - std::min(CPUIDFinder::maxIdentities, m_target.identities().size());
-    bool isFull = false;
+    bool isFull = false, doOthersAdd = false;
     std::vector<Patient *> renamed;
     for (Patient &patient : m_patients) {
         if (patient.target.kind != CopyTarget::Kind::NewPatient)
             continue;
         const bool isFree = identifiers.isFree(patient.puid);
-        if (places == 0 || (!isFree && !patient.identity)) {
+        // Somebody else is copying him: under another identifier he would be there twice.
+        const bool isNewThere =
+            !isFree && !m_foldersBefore.contains((patient.puid + g_PatientFolderSuffix).toCaseFolded());
+        if (places == 0 || isNewThere || (!isFree && !patient.identity)) {
             patient.target.kind = CopyTarget::Kind::Declined;
             isFull = isFull || places == 0;
+            doOthersAdd = doOthersAdd || isNewThere;
             continue;
         }
         --places;
@@ -141,6 +147,8 @@ void FolderCopy::chooseIdentifiers()
     }
     if (isFull)
         fail(Txt::PatientsNumberLimitReached, {});
+    if (doOthersAdd)
+        fail(Txt::OthersAddPatients, m_target.patientRoot());
     for (Patient *patient : renamed) {
         if (const auto puid = identifiers.EnsureFreeIdentifier(patient->puid))
             patient->target.puid = *puid;

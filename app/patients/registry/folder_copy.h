@@ -79,6 +79,7 @@ private:
     const QString m_source;
     const CanRestoreDownload m_canRestore;
     CPUIDFinder m_target;
+    QSet<QString> m_foldersBefore; ///< in the target, without case, when its list was read
     std::optional<CopyMatcher> m_matcher;
     std::vector<Patient> m_patients;
     std::vector<CError> m_errors;

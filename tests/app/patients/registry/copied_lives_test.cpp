@@ -73,8 +73,10 @@ public:
             correct(place);
         else if (chance < 75)
             renumber(place);
-        else if (chance < 80)
+        else if (chance < 76)
             std::swap(anyOf(m_people).device, anyOf(m_people).device);
+        else if (chance < 80)
+            putNameRight(laptop, m_clinic);
         else if (chance < 88)
             copy(laptop, m_clinic, below(2) == 0);
         else if (chance < 92)
@@ -149,8 +151,9 @@ private:
         return patient.GetPUID();
     }
 
-    /// Seldom somebody else's record is chosen. Whoever had the device loses it, as in a filing.
-    void readDevice(const QString &place, const Person &person)
+    /// Answers into whose record: seldom somebody else's is chosen. Whoever had the device loses it, as in a
+    /// filing.
+    QString readDevice(const QString &place, const Person &person)
     {
         std::vector<Record> records = recordsIn(place);
         const auto his = std::ranges::find_if(
@@ -171,6 +174,7 @@ private:
                                   getsIt ? person.device : QString(), m_date});
             }));
         }
+        return puid;
     }
 
     void change(const QString &place, const QString &puid, const PatientChange &edit)
@@ -182,6 +186,16 @@ private:
         tell(place, patient);
     }
 
+    void name(const QString &place, const QString &puid, const Person &person, bool withBirthDate)
+    {
+        change(place, puid, [&](CSLDataPatient &stored) {
+            stored.info.lastName = person.lastName;
+            stored.info.firstName = person.firstName;
+            if (withBirthDate)
+                stored.info.birthDate = person.birthDate;
+        });
+    }
+
     /// Some have married meanwhile.
     void correct(const QString &place)
     {
@@ -189,13 +203,23 @@ private:
         Person &person = personOf(record);
         if (below(4) == 0)
             person.lastName = anyOf(m_people).lastName;
-        const bool withBirthDate = below(2) == 0;
-        change(place, record.puid, [&](CSLDataPatient &stored) {
-            stored.info.lastName = person.lastName;
-            stored.info.firstName = person.firstName;
-            if (withBirthDate)
-                stored.info.birthDate = person.birthDate;
-        });
+        name(place, record.puid, person, below(2) == 0);
+    }
+
+    /// Another one's device was read into the record of somebody who was expected, and that is copied before
+    /// anybody notices.
+    void putNameRight(const QString &from, const QString &to)
+    {
+        const Person present = newPerson();
+        Person expected = newPerson();
+        expected.device =
+            'S' + QString::number(expected.number); // else nothing tells whose the first copy is
+        const QString puid = readDevice(from, present);
+        name(from, puid, expected, true);
+        copy(from, to, true);
+        name(from, puid, present, true);
+        name(from, readDevice(from, expected), expected, true);
+        copy(from, to, true, true);
     }
 
     void renumber(const QString &place)
@@ -210,7 +234,7 @@ private:
     }
 
     /// Answers who has been left out. One by one or all.
-    std::set<QString> copy(const QString &from, const QString &to, bool all)
+    std::set<QString> copy(const QString &from, const QString &to, bool all, bool takesOver = false)
     {
         const auto peopleOf = [](const QString &place, const QString &puid) {
             const std::vector<Record> records = recordsIn(place);
@@ -223,6 +247,7 @@ private:
             return isSame ? SamePatient::Yes : SamePatient::No;
         };
         std::vector<CPUIDIdentity> chosen = CPUIDFinder::ListPatientsOfFolder(from).value();
+        std::ranges::reverse(chosen); // as the page does
         if (!all && !chosen.empty())
             chosen = {anyOf(chosen)};
         m_story << "\n" << (all ? "all" : "one") << " from " << nameOf(from) << " to " << nameOf(to) << ": ";
@@ -231,7 +256,7 @@ private:
             copy.chooseTargets(ask);
             copy.CopyPatients();
         }
-        if (below(3) == 0)
+        if (takesOver || below(3) == 0)
             copy.takeOverEntries();
         m_story << '\n';
         for (const Record &record : recordsIn(to))

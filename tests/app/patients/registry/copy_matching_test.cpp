@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+
 TEST(CopyMatching, TellsWhetherTwoRecordsAreOnePatient)
 {
     const CMyOleDateTime born(1960, 5, 17, 0, 0, 0), sameDay(1960, 5, 17, 8, 0, 0),
@@ -131,4 +133,23 @@ TEST(CopyMatching, LeavesAKnownPatientToHimself)
         EXPECT_EQ(matcher.MatchCopyTarget(another, {}).kind, CopyTarget::Kind::NewPatient);
         EXPECT_EQ(matcher.MatchCopyTarget(himself, {}).puid, known.puid);
     }
+}
+
+TEST(CopyMatching, FindsEachOfManyNamesakesUnderHisIdentifier)
+{
+    std::vector<CPUIDIdentity> patients;
+    for (int i = 0; i < 2000; ++i)
+        patients.push_back({"S" + QString::number(1000 + i), "", "Study", CMyOleDateTime::null(), {}, {}});
+    const CPUIDIdentity newcomer = patients.back();
+    CopyMatcher matcher(patients, {patients.begin(), patients.end() - 1});
+    std::atomic<int> looks = 0;
+    const auto compareDownloads = [&](const QString &source, const QString &known) {
+        ++looks;
+        return source == known ? CommonDownloads::Some : CommonDownloads::None;
+    };
+    ASSERT_TRUE(matcher.lookIntoFolders(patients, compareDownloads, {}));
+    EXPECT_EQ(looks, 1999);
+    for (const CPUIDIdentity &patient : patients)
+        EXPECT_EQ(matcher.MatchCopyTarget(patient, {}).puid,
+                  patient.puid == newcomer.puid ? QString() : patient.puid);
 }

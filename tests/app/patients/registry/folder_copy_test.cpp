@@ -250,6 +250,83 @@ TEST_F(CopyingPatients, RecognisesAPatientByHisDownloads)
     }
 }
 
+TEST_F(CopyingPatients, KeepsTwoPeopleApartWhenAWrongNameWasPutRight)
+{
+    // Anne's device was read into the record that had been entered for Jean, and that was copied. Now the
+    // record bears her name, and he has one of his own.
+    const QString annes = "PAT00000001", jeans = "PAT00000002", elsewhere = "PAT00000009";
+    const std::vector<QString> both{jeans, annes};
+    enum Deed { Corrected, CorrectedWithoutBirthDates, Exchanged }; // the last: their names, in two records
+    using enum SamePatient;
+    const struct {
+        Deed deed;
+        QString known; ///< the identifier of that record in the target
+        std::vector<QString> copied;
+        SamePatient answer;
+        bool takesOver;
+        int asked, askedAgain; ///< at the next copy
+        const char *expected;
+    } cases[] = {
+        {Corrected, annes, both, Yes, true, 1, 0, "Anne A1 A2, Jean J1"},
+        {Corrected, annes, both, Yes, false, 1, 1, "Jean A1 A2, Jean J1"},
+        {Corrected, annes, both, No, false, 1, 0, "Anne A1 A2, Jean A1, Jean J1"},
+        {Corrected, annes, both, Cancel, false, 1, 1, "Jean A1, Jean J1"},
+        {Corrected, annes, {annes}, Yes, true, 1, 0, "Anne A1 A2"},
+        {Corrected, annes, {jeans}, Yes, true, 0, 0, "Jean A1, Jean J1"},
+        {Corrected, elsewhere, both, Yes, true, 1, 0, "Anne A1 A2, Jean J1"},
+        {Corrected, elsewhere, {jeans}, Yes, true, 0, 0, "Jean A1, Jean J1"},
+        {Corrected, jeans, both, Yes, true, 1, 0, "Anne A1 A2, Jean J1"}, // both computers issue it next
+        {Corrected, jeans, {jeans}, Yes, true, 0, 0, "Jean A1, Jean J1"},
+        {CorrectedWithoutBirthDates, annes, both, Yes, true, 1, 0, "Anne A1 A2, Jean J1"},
+        {CorrectedWithoutBirthDates, elsewhere, both, Yes, true, 1, 0, "Anne A1 A2, Jean J1"},
+        {Exchanged, annes, both, Yes, true, 2, 0, "Anne A1 A2, Jean J1"},
+        {Exchanged, elsewhere, both, Yes, true, 2, 0, "Anne A1 A2, Jean J1"},
+    };
+    for (const auto &c : cases) {
+        SCOPED_TRACE(&c - cases);
+        const auto make = [&](const QString &root, const QString &puid, const QString &name,
+                              const QString &nights) {
+            const bool isAnne = name == "Anne";
+            const CMyOleDateTime born(isAnne ? 1989 : 1955, 3, 1, 0, 0, 0);
+            ASSERT_TRUE(makePatient(root, puid, isAnne ? "Petit" : "Durand", name,
+                                    c.deed == CorrectedWithoutBirthDates ? CMyOleDateTime::null() : born));
+            CSLDataPatient patient(puid, root);
+            ASSERT_TRUE(changePatient(patient, [&](CSLDataPatient &stored) {
+                stored.setDevice({DeviceType::Auto2700, nights.left(1), someBirthDate});
+            }));
+            for (const QString &night : nights.split(' '))
+                makeFile(root + '/' + puid + "_KV/" + puid + (night[0] == 'A' ? "_2024010" : "_2024020") +
+                             night[1] + "0000.kv2",
+                         night.toUtf8());
+        };
+        for (const QString &root : {source, target}) {
+            QDir(root).removeRecursively();
+            QDir().mkpath(root);
+        }
+        make(source, annes, "Anne", "A1 A2");
+        make(source, jeans, "Jean", "J1");
+        make(target, c.known, "Jean", "A1");
+        if (c.deed == Exchanged)
+            make(target, c.known == annes ? jeans : "PAT00000008", "Anne", "J1");
+        for (const int questions : {c.asked, c.askedAgain}) {
+            FolderCopy report = copy(c.copied, c.answer);
+            EXPECT_EQ(asked, questions);
+            if (c.takesOver)
+                report.takeOverEntries();
+            QStringList people;
+            const auto listed = CPUIDFinder::ListPatientsOfFolder(target);
+            for (const CPUIDIdentity &patient : *listed) {
+                people += patient.firstName;
+                for (const auto &[name, content] : contentOf(target + '/' + patient.puid + "_KV"))
+                    if (name.endsWith(".kv2"))
+                        people.last() += ' ' + content;
+            }
+            people.sort();
+            EXPECT_EQ(people.join(", ").toStdString(), c.expected);
+        }
+    }
+}
+
 TEST_F(CopyingPatients, BelievesTheUserWhenTheDownloadsCanBeReadTooLate)
 {
     const QString folder = "/PAT00000001_KV/", common = folder + "PAT00000001_202401010000.kv2";
@@ -841,6 +918,22 @@ TEST_F(CopyingPatients, PutsNobodyIntoAFolderThatAnotherComputerHasMadeMeanwhile
     copy.CopyPatients();
     EXPECT_EQ(contentOf(target + "/A_KV"), before);
     EXPECT_EQ(copy.errors().back().GetMsg().section('\n', 1), "Durand , Marie (A)");
+}
+
+TEST_F(CopyingPatients, LeavesOutWhomAnotherComputerIsCopying)
+{
+    ASSERT_TRUE(makePatient(source, "A", "Durand") && makePatient(source, "B", "Petit"));
+    ASSERT_TRUE(makePatient(target, "B", "Petit"));
+    FolderCopy late(source, target);
+    ASSERT_TRUE(late.findPatients(listed(source, {"A", "B"})));
+    EXPECT_TRUE(copy({"A", "B"}).isComplete());
+    late.chooseTargets({});
+    late.CopyPatients();
+    ASSERT_EQ(late.errors().size(), 2u);
+    EXPECT_EQ(late.errors()[0].GetMsg(), formatText(Txt::OthersAddPatients, target));
+    EXPECT_EQ(late.errors()[1].GetMsg().section('\n', 1), "Durand , Marie (A)");
+    EXPECT_EQ(puidsOf(CPUIDFinder::ListPatientsOfFolder(target).value()), "A B");
+    EXPECT_TRUE(copy({"A", "B"}).isComplete());
 }
 
 TEST_F(CopyingPatients, KeepsWhatSomebodyStoresBeforeTheUserStops)
