@@ -64,9 +64,10 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
     }
     for (const CPUIDIdentity &identity : chosen)
         m_patients.push_back({identity.puid, std::nullopt});
-    for (const FolderEntry &entry : entriesOf(m_target.patientRoot()).value_or(std::vector<FolderEntry>()))
-        m_foldersBefore.insert(entry.name.toCaseFolded());
+    const auto folders = entriesOf(m_target.patientRoot());
     std::optional<Refusal> refusal = m_target.whyNotWritable();
+    if (!refusal && !folders)
+        refusal = Refusal{formatText(Txt::AccessToFileIsDenied, m_target.patientRoot())};
     if (!refusal && m_target.LoadAndMatchFolders(progress) != 0)
         refusal = m_target.refusal();
     auto found = refusal ? std::nullopt : CPUIDFinder::ListPatientsOfFolder(m_source, progress);
@@ -75,6 +76,8 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
             fail(refusal.value_or(Refusal{formatText(Txt::AccessToFileIsDenied, m_source)}));
         return false;
     }
+    for (const FolderEntry &entry : *folders)
+        m_foldersBefore.insert(entry.name.toCaseFolded());
     QHash<QString, const CPUIDIdentity *> byIdentifier;
     for (const CPUIDIdentity &identity : *found)
         byIdentifier.insert(identity.puid, &identity);
@@ -122,6 +125,7 @@ void FolderCopy::chooseTargets(const AskSamePatient &ask)
 void FolderCopy::chooseIdentifiers()
 {
     FreeIdentifiers identifiers(m_target);
+    const FreeIdentifiers beforeCopy = identifiers; // names of folders in the source can differ in case alone
     std::size_t places =
         CPUIDFinder::maxIdentities - std::min(CPUIDFinder::maxIdentities, m_target.identities().size());
     bool isFull = false, doOthersAdd = false;
@@ -132,7 +136,8 @@ void FolderCopy::chooseIdentifiers()
         const bool isFree = identifiers.isFree(patient.puid);
         // Somebody else is copying him: under another identifier he would be there twice.
         const bool isNewThere =
-            !isFree && !m_foldersBefore.contains((patient.puid + g_PatientFolderSuffix).toCaseFolded());
+            !beforeCopy.isFree(patient.puid) &&
+            !m_foldersBefore.contains((patient.puid + g_PatientFolderSuffix).toCaseFolded());
         if (places == 0 || isNewThere || (!isFree && !patient.identity)) {
             patient.target.kind = CopyTarget::Kind::Declined;
             isFull = isFull || places == 0;

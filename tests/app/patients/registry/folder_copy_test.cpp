@@ -87,6 +87,10 @@ TEST_F(CopyingPatients, GivesAPatientANewIdentifierWhenHisIsTaken)
     ASSERT_EQ(registry.Load(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "2 PAT00000001");
     EXPECT_EQ(registry.identities()[1].lastName, "Durand");
+
+    // Another one of the same copy takes it.
+    ASSERT_TRUE(makePatient(source, "D7", "Petit") && makePatient(source, "d7", "Roux", "Anne"));
+    EXPECT_TRUE(copy({"D7", "d7"}).isComplete());
 }
 
 TEST_F(CopyingPatients, KeepsEveryPersonApartAndLosesNobody)
