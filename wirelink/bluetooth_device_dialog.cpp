@@ -71,7 +71,7 @@ QWidget *CDevConList::statusPanel()
 
 void CDevConList::search()
 {
-    if (const auto device = getSelectedDev())
+    if (const auto device = getSelectedDev(); device && m_finder.devices().size() > 1)
         m_chosenBefore = device->address;
     m_list->setFocus(); // from the disabled buttons it would go on to Cancel
     showSearching();
@@ -85,8 +85,8 @@ void CDevConList::showSearching()
     m_status->setText(text(Txt::SearchInProgress));
 }
 
-/// The device found last stands first, and is selected unless another one was before the search; -1: there is
-/// no radio.
+/// The device found last stands first. Selected is the one that the user has chosen, or the only one; -1:
+/// there is no radio.
 void CDevConList::showDevices(int found)
 {
     m_list->clear();
@@ -98,7 +98,7 @@ void CDevConList::showDevices(int found)
         if (devices[i].address == m_chosenBefore)
             m_list->setCurrentItem(item);
     }
-    if (!m_list->currentItem())
+    if (devices.size() == 1)
         m_list->setCurrentItem(m_list->topLevelItem(0));
     m_search->setEnabled(true);
     m_status->setText(

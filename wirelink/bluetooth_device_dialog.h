@@ -31,5 +31,5 @@ private:
     CMyCListCtrl *m_list;
     QLabel *m_status;
     QPushButton *m_search;
-    std::uint64_t m_chosenBefore = 0; ///< the address of the device selected when the last search began
+    std::uint64_t m_chosenBefore = 0; ///< the address of the device that the user has chosen of several
 };

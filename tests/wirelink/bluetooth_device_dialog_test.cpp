@@ -39,18 +39,18 @@ public:
     std::vector<BluetoothDevice> inRange;
 };
 
-TEST(BluetoothDeviceDialog, ADeviceIsSelectedFromTheBeginningAndStaysSo)
+TEST(BluetoothDeviceDialog, OnlyASingleDeviceIsSelectedByItselfAndAChosenOneStaysSo)
 {
     Room room;
-    room.inRange = {{1, "CORVANE-1"}, {2, "CORVANE-2"}};
+    room.inRange = {{2, "CORVANE-2"}};
     CDevConList dialog(room);
     auto *list = dialog.findChild<QTreeWidget *>("list");
     const auto *ok = dialog.findChild<QPushButton *>("ok");
     const auto chosen = [&] { return ok->isEnabled() ? dialog.getSelectedDev().value().address : 0; };
     EXPECT_EQ(chosen(), 2U);
-    list->setCurrentItem(list->topLevelItem(1));
     for (const auto &[inRange, expected] :
-         {std::pair(std::vector<BluetoothDevice>{{3, "CORVANE-3"}, {1, "CORVANE-1"}, {4, "CORVANE-4"}}, 1U),
+         {std::pair(std::vector<BluetoothDevice>{{1, "CORVANE-1"}, {2, "CORVANE-2"}}, 0U),
+          {{{3, "CORVANE-3"}, {1, "CORVANE-1"}, {4, "CORVANE-4"}}, 1U},
           {{{3, "CORVANE-3"}}, 3U},
           {{}, 0U}}) {
         dialog.findChild<QPushButton *>("search")->click();
@@ -58,6 +58,8 @@ TEST(BluetoothDeviceDialog, ADeviceIsSelectedFromTheBeginningAndStaysSo)
         room.inRange = inRange;
         ASSERT_TRUE(QSignalSpy(&room, &CBTFindThread::searchEnded).wait(20000));
         EXPECT_EQ(chosen(), expected);
+        if (expected == 0 && !inRange.empty())
+            list->setCurrentItem(list->topLevelItem(1));
     }
 }
 

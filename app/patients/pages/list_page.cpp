@@ -85,8 +85,6 @@ ListPage::ListPage(AppShell &shell, PatientMgrView &manager, QWidget *parent)
     connect(m_search, &CSearchPanelCtrl::practitionerChosen, this, &ListPage::searchPractitioner);
     connect(m_search, &CSearchPanelCtrl::listWanted, this, [this] {
         m_list->setFocus();
-        if (!m_displayAll->isHidden()) // the first of those found, whoever is marked
-            m_list->SetSelectedRow({});
         m_list->IncrementSelLine();
     });
     connect(m_displayAll, &CSmartGfxButtonCtrl::clicked, this, &ListPage::showAll);
@@ -219,7 +217,8 @@ void ListPage::readWithBox(int (CPUIDFinder::*read)(const Progress &))
         Notifier::current().tell(formatText(Txt::PatientRootIsGone, m_registry.patientRoot()));
 }
 
-void ListPage::show(std::span<const std::size_t> positions)
+/// Nobody is marked among those found: Down begins at the first of them.
+void ListPage::show(std::span<const std::size_t> positions, const QString &title)
 {
     m_list->EraseAllRows();
     for (const std::size_t position : positions) {
@@ -230,8 +229,10 @@ void ListPage::show(std::span<const std::size_t> positions)
         m_list->AddRow(std::move(row));
     }
     followCurrentPatient(positions.size() < m_registry.identities().size());
-    m_list->SetSelectedRow(m_shell.document().patientId());
+    m_list->SetSelectedRow(title.isEmpty() ? m_shell.document().patientId() : QString());
     m_list->showPage(0); // who sorts or searches looks for somebody else
+    m_listTitle->ChangeText(m_listTitle->fontMetrics().elidedText(title, Qt::ElideRight, widestTitle));
+    m_displayAll->setVisible(!title.isEmpty());
 }
 
 bool ListPage::hasCurrentPatientGone() const
@@ -267,14 +268,7 @@ void ListPage::applyFilter(const PatientFilter &filter)
 {
     m_filter = filter;
     readPatientsIfChanged();
-    show(findPatients(m_registry.identities(), m_filter));
-    setListTitle(titleOf(m_filter));
-}
-
-void ListPage::setListTitle(const QString &title)
-{
-    m_listTitle->ChangeText(m_listTitle->fontMetrics().elidedText(title, Qt::ElideRight, widestTitle));
-    m_displayAll->setVisible(!title.isEmpty());
+    show(findPatients(m_registry.identities(), m_filter), titleOf(m_filter));
 }
 
 void ListPage::showAll()
@@ -337,8 +331,7 @@ void ListPage::searchPractitioner(const CSLDataPhysician &practitioner)
     m_letters->SetInitialState(0);
     m_search->clear();
     m_filter = {};
-    show(*found);
-    setListTitle(searchTitle(practitioner.GetPhysicianTitleAndNameStr()));
+    show(*found, searchTitle(practitioner.GetPhysicianTitleAndNameStr()));
 }
 
 void ListPage::printList()

@@ -39,12 +39,11 @@ private:
     void readPatients();
     void readPatientsIfChanged();
     void readWithBox(int (CPUIDFinder::*read)(const Progress &));
-    void show(std::span<const std::size_t> positions);
+    /// An empty title stands for the whole list.
+    void show(std::span<const std::size_t> positions, const QString &title);
     void followCurrentPatient(bool isFiltered);
     bool hasCurrentPatientGone() const;
     void applyFilter(const PatientFilter &filter);
-    /// An empty title stands for the whole list.
-    void setListTitle(const QString &title);
     void showAll();
     void sort(PatientColumn column);
     void showLetter(int letter);

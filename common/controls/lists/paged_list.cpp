@@ -217,7 +217,7 @@ void CSmartList2Ctrl::InitPage()
 
 void CSmartList2Ctrl::SetSelectedRow(const QString &id)
 {
-    m_allSelected = false;
+    m_allSelected = m_isClicked = false;
     m_rows.select(id);
     InitPage();
 }
@@ -243,6 +243,7 @@ void CSmartList2Ctrl::moveSelection(bool (PagedRows::*move)())
     const int page = m_rows.page(), line = m_rows.selectedLine();
     if (!(m_rows.*move)())
         return;
+    m_isClicked = false;
     setHoveredLine(-1);
     if (page != m_rows.page() || m_allSelected) {
         m_allSelected = false;
@@ -261,6 +262,7 @@ void CSmartList2Ctrl::selectLine(int line)
     if (m_allSelected)
         update();
     m_allSelected = false;
+    m_isClicked = true;
     updateLine(m_rows.selectedLine());
     m_rows.selectLine(line);
     updateLine(line);
@@ -368,7 +370,7 @@ void CSmartList2Ctrl::mousePressEvent(QMouseEvent *event)
     const int line = lineAt(event->position().toPoint());
     if (event->button() != Qt::LeftButton || line < 0)
         return;
-    if (!m_allSelected && line == m_rows.selectedLine()) {
+    if (!m_allSelected && m_isClicked && line == m_rows.selectedLine()) {
         selectLine(-1);
         emit selectionCleared();
     } else {

@@ -102,6 +102,7 @@ private:
     QString m_name;
     PagedRows m_rows;
     bool m_allSelected = false;
+    bool m_isClicked = false; ///< the selected line: the next click on it deselects
     int m_hoveredLine = -1;
 
     std::vector<QAbstractButton *> m_titles;

@@ -2,9 +2,11 @@
 
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QButtonGroup>
 #include <QComboBox>
 #include <QLineF>
 #include <QMouseEvent>
+#include <QRadioButton>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -15,6 +17,7 @@ namespace
 
 constexpr int doubleClick = 400, slowDoubleClick = 800; // ms
 constexpr int tremble = 10;                             // pixels
+constexpr int heldKeyGap = 20;                          // ms
 constexpr char doubleClickIsOne[] = "doubleClickIsOne"; // a property: where
 
 /// The window system's milliseconds begin anew after 50 days.
@@ -76,10 +79,22 @@ QWidget *editedByWheel(QObject *receiver)
     return isOne ? static_cast<QWidget *>(receiver) : nullptr;
 }
 
+/// Of several choices Tab comes to the one that is made; the toolkit sees to it only once one of them has had
+/// the focus.
+void leadTabToChosen(const QRadioButton &chosen)
+{
+    if (!chosen.isChecked())
+        return;
+    for (auto *choice : chosen.window()->findChildren<QRadioButton *>())
+        if (choice->group() == chosen.group() && (chosen.group() || choice->parent() == chosen.parent()))
+            choice->setFocusPolicy(choice == &chosen ? Qt::StrongFocus : Qt::ClickFocus);
+}
+
 } // namespace
 
 SteadyHand::SteadyHand()
 {
+    m_sinceTime.start();
     qApp->installEventFilter(this);
 }
 
@@ -94,11 +109,19 @@ bool SteadyHand::eventFilter(QObject *receiver, QEvent *event)
     if (receiver->isWindowType())
         return drops(static_cast<QWindow &>(*receiver), *event);
     switch (event->type()) {
+    case QEvent::ShortcutOverride:
     case QEvent::KeyPress:
-        return isHeld(static_cast<QKeyEvent &>(*event)) && !takesText(receiver);
+        if (!isHeld(static_cast<QKeyEvent &>(*event)) || takesText(receiver))
+            return false;
+        event->accept(); // no shortcut hears it, either
+        return true;
     case QEvent::Polish:
         if (auto *control = editedByWheel(receiver); control && control->focusPolicy() == Qt::WheelFocus)
             control->setFocusPolicy(Qt::StrongFocus);
+        if (auto *choice = qobject_cast<QRadioButton *>(receiver)) {
+            connect(choice, &QRadioButton::toggled, this, [choice] { leadTabToChosen(*choice); });
+            leadTabToChosen(*choice);
+        }
         return false;
     case QEvent::Wheel:
         if (!editedByWheel(receiver))
@@ -117,6 +140,7 @@ bool SteadyHand::drops(QWindow &receiver, QEvent &event)
         m_time = static_cast<Time>(time);
         m_sinceTime.start();
     }
+    const Time now = m_time + static_cast<Time>(m_sinceTime.elapsed());
     switch (event.type()) {
     case QEvent::MouseButtonPress:
         return dropsPress(receiver, static_cast<QMouseEvent &>(event));
@@ -126,7 +150,9 @@ bool SteadyHand::drops(QWindow &receiver, QEvent &event)
         return dropsRest(static_cast<QMouseEvent &>(event));
     case QEvent::KeyRelease:
         m_releasedKey = static_cast<QKeyEvent &>(event).key();
-        m_releaseTime = static_cast<Time>(time);
+        [[fallthrough]];
+    case QEvent::FocusIn: // a held key may just have been released in the window before
+        m_releaseTime = now;
         return false;
     case QEvent::Show:
         if (receiver.type() == Qt::Dialog)
@@ -138,8 +164,7 @@ bool SteadyHand::drops(QWindow &receiver, QEvent &event)
         m_opening = nullptr;
         [[fallthrough]];
     case QEvent::WindowUnblocked:
-        if (m_sinceTime.isValid())
-            m_changed = m_time + static_cast<Time>(m_sinceTime.elapsed());
+        m_changed = now;
         return false;
     case QEvent::Hide:
         if (&receiver == m_last.window)
@@ -160,8 +185,9 @@ bool SteadyHand::dropsPress(QWindow &receiver, const QMouseEvent &event)
     QWindow *const window = met ? met->windowHandle() : open ? open->windowHandle() : &receiver;
     Press press{window, window->type(), event.button(), m_time, event.globalPosition(), originOf(window)};
     const bool isDropped = isSecondHalf(press) || isUnseen(press);
-    if (isDropped) { // there may be a third one
+    if (isDropped)
         m_dropped = press.button;
+    if (isDropped && m_last.type != Qt::Popup) { // there may be a third one; below a list it is meant
         press.window = nullptr;
         press.type = m_last.type;
     }
@@ -205,10 +231,11 @@ bool SteadyHand::isUnseen(const Press &press) const
     return std::abs(there) < doubleClick && there < since(m_last.time, *m_changed);
 }
 
-/// A held key is released and pressed again at the same time, which the toolkit does not always call a
-/// repetition.
+/// A held key is released and pressed again at once, or through a remote desktop a little later, which the
+/// toolkit does not always call a repetition. The time before is for windows that learn late of their focus.
 bool SteadyHand::isHeld(const QKeyEvent &event) const
 {
-    const bool isSameTime = event.timestamp() != 0 && static_cast<Time>(event.timestamp()) == m_releaseTime;
-    return answersOnce(event.key()) && (event.isAutoRepeat() || (isSameTime && event.key() == m_releasedKey));
+    const int passed = since(m_releaseTime, static_cast<Time>(event.timestamp()));
+    const bool isAtOnce = event.timestamp() != 0 && passed > -doubleClick && passed <= heldKeyGap;
+    return answersOnce(event.key()) && (event.isAutoRepeat() || (isAtOnce && event.key() == m_releasedKey));
 }

@@ -21,6 +21,15 @@ void Page_BaseView::paintEvent(QPaintEvent *)
     QPainter(this).fillRect(rect(), gradient);
 }
 
+bool Page_BaseView::focusNextPrevChild(bool next)
+{
+    const QWidget *from = focusWidget();
+    if (!from || (from->isEnabledTo(this) && from->isVisibleTo(this)))
+        return QWidget::focusNextPrevChild(next);
+    setFocus();
+    return true;
+}
+
 void Page_BaseView::setFoot(QLayout *buttons)
 {
     m_foot = new QWidget;

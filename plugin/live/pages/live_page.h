@@ -31,6 +31,9 @@ signals:
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    /// From a button that goes grey or away, the focus comes back to the page: Return would press the next
+    /// one.
+    bool focusNextPrevChild(bool next) override;
     /// Buttons below all that the page draws.
     void setFoot(QLayout *buttons);
     /// Where the drawing ends.

@@ -107,7 +107,6 @@ void CDisplaySessionView::begin(int headerWords, std::uint32_t currentSessionSiz
 
 void CDisplaySessionView::askForSession()
 {
-    setFocus(); // else it goes from the hidden button to Cancel
     setWaiting(true);
     emit sessionWanted(m_browser->place());
 }

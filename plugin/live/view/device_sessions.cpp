@@ -41,7 +41,6 @@ void CKestoAutoDevice::OnShowCurrentSession(CommandContext &context)
     m_data.defaultSettings() = defaults;
     sessionPage().followSessionInProgress(job.headerWords, job.header.words);
     showLivePage(m_sessionPage, job);
-    m_sessionPage->setFocus();
 }
 
 void CKestoAutoDevice::OnShowRecordedSessions(CommandContext &context)
@@ -72,7 +71,6 @@ void CKestoAutoDevice::OnShowRecordedSessions(CommandContext &context)
     const SessionBrowser browser(counted - 1, newestMark, memory.writePosition);
     sessionPage().browse(headerWords, browser);
     showLivePage(m_sessionPage, RecordedSession{settings, browser.place(), headerWords});
-    m_sessionPage->setFocus();
 }
 
 void CKestoAutoDevice::take(const SessionReading &reading)

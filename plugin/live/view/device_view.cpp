@@ -71,6 +71,9 @@ void CKestoAutoDevice::switchTo(Page_BaseView *page)
         m_pages->addWidget(page);
     connect(page, &Page_BaseView::cancelled, this, &CKestoAutoDevice::leavePage, Qt::UniqueConnection);
     Page_BaseView *former = shownPage();
+    // Else its first button has it, which Return would press. On the panel one goes on from where one was.
+    if (page != m_panel || !page->focusWidget())
+        page->setFocus();
     m_pages->setCurrentWidget(page);
     keepFootOnScreen();
     if (former == page)

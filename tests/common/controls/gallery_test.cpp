@@ -27,6 +27,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QRegularExpression>
 #include <QScreen>
 #include <QScrollArea>
@@ -219,6 +220,11 @@ std::set<const QWidget *> reachedByKey()
         QWidget *const start = QApplication::focusWidget();
         while (qobject_cast<QAbstractButton *>(QApplication::focusWidget()) &&
                (follow(Qt::Key_Right, byArrow) || follow(Qt::Key_Down, byArrow))) {
+        }
+        start->setFocus(Qt::TabFocusReason);
+        // Tab leads to the chosen one of several, before which there can be others.
+        while (qobject_cast<QRadioButton *>(QApplication::focusWidget()) &&
+               (follow(Qt::Key_Left, byArrow) || follow(Qt::Key_Up, byArrow))) {
         }
         start->setFocus(Qt::TabFocusReason);
     }

@@ -69,6 +69,8 @@ TEST_F(PatientManager, SelectingInTheListChoosesTheCurrentPatient)
     view.showPage(Page::DeletedPatients);
     EXPECT_EQ(view.goBack(), Back::Stepped);
     EXPECT_EQ(list().GetSelectedRowID(), "PAT2");
+    clickLine(1);
+    EXPECT_EQ(shell.document().patientId(), "PAT2");
     EXPECT_EQ(view.goBack(), Back::AtStart);
     EXPECT_EQ(view.goBack(), Back::Stayed);
 
@@ -157,10 +159,12 @@ TEST_F(PatientManager, NarrowsAndSortsTheList)
     QTest::keyClicks(&find("search"), "du");
     EXPECT_EQ(listed(), "PAT1 PAT2") << "while typing, by last and by first name";
     EXPECT_EQ(shell.document().patientId(), "PAT1");
-    EXPECT_EQ(list().GetSelectedRowID(), "PAT1");
+    EXPECT_EQ(list().GetSelectedRowID(), "");
     QTest::keyClick(&find("search"), Qt::Key_Return);
     EXPECT_EQ(listed(), "PAT1 PAT2");
     EXPECT_EQ(find<QLineEdit>("search").text(), "");
+    QTest::keyClick(&list(), Qt::Key_Down);
+    EXPECT_EQ(shell.document().patientId(), "PAT1");
     click("displayAll");
     EXPECT_EQ(listed(), "PAT1 PAT2 PAT3");
 

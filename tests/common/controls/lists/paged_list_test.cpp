@@ -72,6 +72,10 @@ TEST_F(PagedListTest, AnswersTheMouse)
     click(1);
     EXPECT_EQ(heard(), "delete -");
     EXPECT_EQ(list.GetSelectedRowID(), "");
+    list.SetSelectedRow("6");
+    for (int times = 0; times < 2; ++times)
+        click(5);
+    EXPECT_EQ(heard(), "+6 -") << "nobody had clicked on it yet";
     QTest::mouseDClick(&list, Qt::LeftButton, {}, list.lineRect(3).center());
     EXPECT_TRUE(heard().endsWith("!4"));
 

@@ -2,12 +2,14 @@
 
 #include "common/controls/widgets/labelled_slider.h"
 #include "common/controls/widgets/number_box.h"
+#include "tests/support/keys_and_clicks.h"
 
 #include <QApplication>
 #include <QComboBox>
 #include <QExposeEvent>
 #include <QLineEdit>
 #include <QMouseEvent>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSpontaneKeyEvent>
@@ -72,13 +74,15 @@ protected:
         QApplication::sendEvent(window.windowHandle(), &event);
     }
 
-    /// Under X11 the repetitions of a key are not always marked as such.
-    void hold(QWidget &window, int key, bool areMarked)
+    /// Under X11 the repetitions of a key are not always marked as such, and a remote desktop presses it
+    /// again only `gap` ms after its release.
+    void hold(QWidget &window, int key, bool areMarked, int gap = 0)
     {
         sendKey(window, QEvent::KeyPress, key);
         for (int i = 0; i < 3; ++i) {
             wait(30);
             sendKey(window, QEvent::KeyRelease, key, areMarked);
+            wait(gap);
             sendKey(window, QEvent::KeyPress, key, areMarked);
         }
         wait(30);
@@ -162,6 +166,17 @@ TEST_F(SteadyHands, SeveralClicksAreOneAndADoubleClickStaysOne)
     wait(100);
     click(box, {900, 250});
     EXPECT_EQ(box.presses, 3);
+
+    // Whoever has chosen in a list and goes on clicking means what lies below.
+    open(list);
+    wait(1000);
+    click(list);
+    list.hide();
+    for (int i = 0; i < 3; ++i) {
+        wait(300);
+        click(box);
+    }
+    EXPECT_EQ(box.presses, 5);
 }
 
 TEST_F(SteadyHands, NobodyAnswersABoxThatHasJustCome)
@@ -187,21 +202,54 @@ TEST_F(SteadyHands, NobodyAnswersABoxThatHasJustCome)
 
 TEST_F(SteadyHands, AHeldKeyAnswersOnceButGoesOnTypingAndMoving)
 {
-    for (const bool areMarked : {true, false}) {
+    for (const auto &[areMarked, gap] : {std::pair(true, 0), {false, 0}, {false, 15}}) {
         for (const int key : {Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape, Qt::Key_Left}) {
             Target box(Qt::Dialog);
             box.show();
-            hold(box, key, areMarked);
+            hold(box, key, areMarked, gap);
             EXPECT_EQ(box.keys, key == Qt::Key_Left ? 4 : 1) << key;
-            hold(box, key, areMarked);
+            hold(box, key, areMarked, gap);
             EXPECT_EQ(box.keys, key == Qt::Key_Left ? 8 : 2) << key;
         }
         Target page(Qt::Window);
         QLineEdit field(&page);
         page.show();
         field.setFocus();
-        hold(page, Qt::Key_Space, areMarked);
+        hold(page, Qt::Key_Space, areMarked, gap);
         EXPECT_EQ(field.text().size(), 4);
+    }
+
+    // The last release went to the window that the box has covered.
+    Target box(Qt::Dialog);
+    box.show();
+    sendKey(box, QEvent::KeyRelease, Qt::Key_Return);
+    wait(30);
+    send(box, QEvent::MouseMove);
+    QFocusEvent focus(QEvent::FocusIn);
+    QApplication::sendEvent(box.windowHandle(), &focus);
+    wait(10);
+    sendKey(box, QEvent::KeyPress, Qt::Key_Return);
+    EXPECT_EQ(box.keys, 0);
+}
+
+TEST(SteadyHand, LeadsTabToTheChosenOneOfSeveral)
+{
+    QWidget page;
+    auto *column = new QVBoxLayout(&page);
+    std::vector<QWidget *> controls{new QLineEdit, new QRadioButton("CPAP"), new QRadioButton("A-PAP"),
+                                    new QRadioButton("BPAP"), new QLineEdit};
+    for (QWidget *control : controls)
+        column->addWidget(control);
+    const auto choose = [&](std::size_t i) { static_cast<QRadioButton *>(controls[i])->setChecked(true); };
+    choose(2);
+    page.show();
+    for (const std::size_t chosen : {2, 3, 1}) {
+        choose(chosen);
+        controls.front()->setFocus();
+        for (const std::size_t next : {chosen, std::size_t(4)}) {
+            QTest::keyClick(page.focusWidget(), Qt::Key_Tab);
+            EXPECT_EQ(page.focusWidget(), controls[next]) << chosen;
+        }
     }
 }
 

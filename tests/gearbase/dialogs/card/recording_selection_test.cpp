@@ -99,7 +99,8 @@ TEST_F(RecordingSelection, AnswersTheTickedRecordingAndWhatToImport)
     EXPECT_TRUE(offersSessions());
     clickRow(1);
     EXPECT_FALSE(offersSessions());
-    clickRow(1);
+    QTest::keyClick(&list(), Qt::Key_Space);
+    QTest::simulateEvent(&list(), true, Qt::Key_Space, {}, " ", true); // it is held
     click("complianceOnly");
     EXPECT_EQ(dialog->choice(), CDlgOxyFileSelect::Choice::ComplianceOnly);
     EXPECT_EQ(dialog->GetPathName(), "1.7");

@@ -278,6 +278,10 @@ TEST_F(SignalPages, ThePolygraphProgramsTheDeviceAndItsCodeOpensNothing)
     view->runExpertKey(ExpertKey::ExpertSettings);
     EXPECT_TRUE(hasAsked);
 
+    control<QWidget>("startRecording")->setFocus();
+    startRecording();
+    EXPECT_EQ(mainWindow.focusWidget(), control<QWidget>("polygraphPage"))
+        << "Return would press \"Settings\"";
     endSettingsDialog(QDialog::Rejected);
     press("polygraphSettings");
     EXPECT_TRUE(device.writes().isEmpty());

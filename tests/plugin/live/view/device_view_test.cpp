@@ -215,7 +215,11 @@ TEST_F(LiveWindow, DropsADownloadThatIsCancelled)
         EXPECT_LT(progress->value(), progress->maximum());
         if (byButton) {
             device.fail(Fault::Silence, SimulatedDevice::always, 'U');
-            click("cancel");
+            QTest::keyClick(mainWindow.focusWidget(), Qt::Key_Return); // meant for something else
+            EXPECT_TRUE(isDownloading());
+            QTest::keyClick(mainWindow.focusWidget(), Qt::Key_Tab);
+            QTest::keyClick(mainWindow.focusWidget(), Qt::Key_Return);
+            EXPECT_EQ(mainWindow.focusWidget(), control<QWidget>("download"));
         } else {
             EXPECT_EQ(view->goBack(), Back::Stepped);
         }
