@@ -298,14 +298,14 @@ ScoredNights::ScoredNights(QString prefix, std::vector<OpenRecording> open)
 /// anew only when their bytes have changed.
 void ScoredNights::readFiles()
 {
-    const QString folder = m_prefix.chopped(g_PatientFolderSuffix.size()) + g_RecordingsFolderSuffix;
     const CMyOleDateTime first = m_open.front().filed.GetNCDate() - CMyOleDateTimeSpan(mostDaysOpen);
     for (CMyOleDateTime night = m_open.back().filed.GetNCDate(); !m_prefix.isEmpty() && night >= first;
          night -= CMyOleDateTimeSpan(1)) {
         EventFile &known = m_read[night];
         if (EventFile now = EventFile::read(pathOf(night), night);
             !now.stored || now.stored != known.stored) {
-            shareOutOlderEvents(now, night, folder);
+            shareOutOlderEvents(now, night,
+                                m_prefix.chopped(g_PatientFolderSuffix.size()) + g_RecordingsFolderSuffix);
             known = std::move(now);
         }
         EventFile file = known;
