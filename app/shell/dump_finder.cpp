@@ -108,7 +108,7 @@ void Scanner::scan(const QString &folder, bool examinesFiles)
 {
     // Devices write into "1234R...", and there into folders with eight digits.
     static const QRegularExpression deviceFolder("[0-9]{4}R"), dataFolder("[0-9]{8}");
-    const auto entries = m_mayGoOn() ? entriesOf(folder) : std::nullopt;
+    const auto entries = m_mayGoOn() ? putNamesRight(folder) : std::nullopt;
     if (!entries)
         return;
 

@@ -90,7 +90,7 @@ bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path
 
 std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid)
 {
-    const auto entries = entriesOf(folder);
+    const auto entries = putNamesRight(folder);
     if (!entries)
         return std::nullopt;
     std::vector<QString> names;

@@ -11,11 +11,10 @@
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
-#include "common/foundation/files/shared_names.h"
+#include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
 
-#include <QDirIterator>
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
@@ -226,7 +225,7 @@ void CopyPage::OnCopyAll()
 {
     // A disk or share that is away leaves its bare mount point.
     if (!m_imports && target().root == appProfile().text(section, filledRootKey) &&
-        !QDirIterator(target().root, {'*' + g_PatientFolderSuffix}, QDir::Dirs).hasNext()) {
+        !hasPatientFolders(target().root)) {
         CDlgConfirmation question(window());
         question.preferCancel();
         if (question.ShowConfirmationDlg(formatText(Txt::CopyTargetIsEmptyNow, target().root),

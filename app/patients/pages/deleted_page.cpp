@@ -40,7 +40,7 @@ void DeletedPage::fill(const QString &root)
 {
     ProgressBox box(this);
     const Progress progress = box.progress();
-    const auto entries = entriesOf(root).value_or(std::vector<FolderEntry>());
+    const auto entries = putNamesRight(root).value_or(std::vector<FolderEntry>());
     for (std::size_t i = 0; i < entries.size() && progress(i, entries.size()); ++i) {
         const QString &name = entries[i].name;
         if (!entries[i].isFolder || !name.startsWith(g_DeletedPatientPrefix))

@@ -34,7 +34,7 @@ std::optional<bool> areSameReading(const QString &one, const QString &other)
 std::optional<std::map<QString, QString>> dataFilesOf(const CSLDataPatient &patient)
 {
     const QString folder = patient.folder(), puid = patient.GetPUID();
-    const auto entries = entriesOf(folder);
+    const auto entries = putNamesRight(folder);
     if (!entries)
         return std::nullopt;
     std::map<QString, QString> files;

@@ -9,7 +9,6 @@
 #include "common/foundation/texts/file_messages.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -119,16 +118,20 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
 void FileCopier::takeBack(const QString &folder)
 {
     const ChangeLock lock(folder);
-    if (!lock) // somebody is storing something
-        return;
-    QDirIterator file(folder, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
-    while (file.hasNext()) {
-        const QString path = file.next();
-        const auto written = m_written.find(path);
-        if (written == m_written.end() || !(written->second == FileStamp::of(path)))
-            return;
-    }
-    QDir(folder).removeRecursively();
+    if (lock && holdsOnlyCopies(folder)) // else somebody is storing something, or has
+        QDir(folder).removeRecursively();
+}
+
+bool FileCopier::holdsOnlyCopies(const QString &folder) const
+{
+    const auto entries = entriesOf(folder);
+    return entries && std::ranges::all_of(*entries, [&](const FolderEntry &entry) {
+               const QString path = folder + '/' + entry.name;
+               if (entry.isFolder && !entry.isLink)
+                   return holdsOnlyCopies(path);
+               const auto written = m_written.find(path);
+               return written != m_written.end() && written->second == FileStamp::of(path);
+           });
 }
 
 void FileCopier::copyEntry(const FolderEntry &entry, const QString &from, const QString &to)
@@ -150,7 +153,7 @@ std::vector<FolderEntry> FileCopier::list(const QString &folder)
 {
     std::vector<FolderEntry> entries;
     attempt([&] {
-        auto found = entriesOf(folder);
+        auto found = putNamesRight(folder);
         if (!found)
             throw FileError(folder, FileError::Cause::Denied, "cannot be listed");
         entries = std::move(*found);

@@ -63,6 +63,7 @@ private:
     bool goesOn();
     void copyEntry(const FolderEntry &entry, const QString &from, const QString &to);
     std::vector<FolderEntry> list(const QString &folder);
+    bool holdsOnlyCopies(const QString &folder) const;
     void copyFile(const QString &from, const QString &to);
     void writeFile(const QString &from, const QString &to);
     bool canRestore(const QString &from, const QString &to) const;

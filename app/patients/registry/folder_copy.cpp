@@ -64,7 +64,7 @@ bool FolderCopy::findPatients(const std::vector<CPUIDIdentity> &chosen, const Pr
     }
     for (const CPUIDIdentity &identity : chosen)
         m_patients.push_back({identity.puid, std::nullopt});
-    const auto folders = entriesOf(m_target.patientRoot());
+    const auto folders = putNamesRight(m_target.patientRoot());
     std::optional<Refusal> refusal = m_target.whyNotWritable();
     if (!refusal && !folders)
         refusal = Refusal{formatText(Txt::AccessToFileIsDenied, m_target.patientRoot())};

@@ -62,7 +62,7 @@ std::optional<CPUIDIdentity> readIdentity(const QString &root, const PatientInFo
 /// is in the list has his folder looked at even when the disk does not show it yet.
 std::optional<QStringList> foldersOfPatients(const QString &root, const std::vector<CPUIDIdentity> &listed)
 {
-    const auto entries = entriesOf(root);
+    const auto entries = putNamesRight(root);
     if (!entries)
         return std::nullopt;
     QSet<QString> names;

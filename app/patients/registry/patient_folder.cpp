@@ -38,7 +38,7 @@ std::optional<std::vector<FolderEntry>> leftOfBeginning(const QString &folder)
     const QRegularExpression left(
         QRegularExpression::anchoredPattern(QRegularExpression::escape(puid) + R"(\.(kv3|kv[13]\.\w{6}))"),
         QRegularExpression::CaseInsensitiveOption);
-    auto entries = entriesOf(folder);
+    auto entries = putNamesRight(folder);
     const bool isCutOff =
         entries &&
         std::ranges::all_of(
@@ -64,30 +64,21 @@ bool putNameRight(const std::filesystem::path &file)
 
 } // namespace
 
-std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder)
+std::optional<std::vector<FolderEntry>> putNamesRight(const QString &folder)
 {
-    namespace fs = std::filesystem;
-    std::error_code error;
-    std::vector<FolderEntry> entries;
-    std::vector<std::pair<std::size_t, fs::path>> misnamed; // with their places
-    fs::directory_iterator entry(QFile::encodeName(folder).toStdString(), error);
-    for (; !error && entry != fs::directory_iterator(); entry.increment(error)) {
-        std::error_code ignored; // an entry that has just gone is no folder
-        const QByteArray name = entry->path().filename().c_str();
-        entries.push_back(
-            {QFile::decodeName(name), entry->is_directory(ignored), entry->is_symlink(ignored)});
-        if (QFile::encodeName(entries.back().name) != name)
-            misnamed.emplace_back(entries.size() - 1, entry->path());
-    }
-    if (error)
+    auto entries = entriesOf(folder);
+    if (!entries)
         return std::nullopt;
     // The record comes last: as long as it has the old name, patientIn() finds what is left to do.
-    std::ranges::partition(
-        misnamed, [](const auto &file) { return file.second.extension() != g_ExtPatientFile.data(); });
-    for (const auto &[place, file] : misnamed)
-        if (putNameRight(file))
-            entries[place].name = QString::fromLatin1(file.filename().c_str());
-    std::ranges::sort(entries, {}, &FolderEntry::name);
+    std::ranges::partition(*entries, [](const FolderEntry &entry) {
+        return entry.misnamed.extension() != g_ExtPatientFile.data();
+    });
+    for (FolderEntry &entry : *entries)
+        if (!entry.misnamed.empty() && putNameRight(entry.misnamed)) {
+            entry.name = QString::fromLatin1(entry.misnamed.filename().c_str());
+            entry.misnamed.clear();
+        }
+    std::ranges::sort(*entries, {}, &FolderEntry::name);
     return entries;
 }
 
@@ -121,7 +112,7 @@ bool removeCutOffBeginning(const QString &folder)
 bool isFolderTaken(const QString &root, const QString &puid)
 {
     const QString folder = puid + g_PatientFolderSuffix;
-    const auto entries = entriesOf(root);
+    const auto entries = putNamesRight(root);
     return !entries || std::ranges::any_of(*entries, [&](const FolderEntry &entry) {
         return isSameIgnoringCase(entry.name, folder) &&
                !(entry.name == folder && isCutOffBeginning(root + '/' + folder));
@@ -143,7 +134,7 @@ std::optional<PatientInFolder> patientIn(const QString &root, const QString &fol
     const QString folder = root + '/' + folderName + '/', name = puid + g_ExtPatientFile;
     FileStamp file = FileStamp::of(folder + name);
     if (!file.isFile)
-        for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>()))
+        for (const FolderEntry &entry : putNamesRight(folder).value_or(std::vector<FolderEntry>()))
             if (entry.name.compare(name, Qt::CaseInsensitive) == 0)
                 file = FileStamp::of(folder + entry.name);
     return file.isFile && !puid.isEmpty() ? std::optional(PatientInFolder{puid, file}) : std::nullopt;
@@ -158,7 +149,7 @@ bool CopyPatientPhoto(const QString &picture, const QString &root, const QString
 {
     const QString extension = photoExtension(picture);
     const auto folder = safeChild(root, puid + g_PatientFolderSuffix);
-    const auto entries = folder ? entriesOf(*folder) : std::nullopt;
+    const auto entries = folder ? putNamesRight(*folder) : std::nullopt;
     if (!isPhotoKind(extension) || !entries)
         return false;
 

@@ -1,22 +1,17 @@
 #pragma once
 
 #include "common/foundation/files/file_stamp.h"
+#include "common/foundation/files/folder_entries.h"
 
 #include <QString>
 
 #include <optional>
 #include <vector>
 
-struct FolderEntry {
-    QString name;
-    bool isFolder; ///< also for a link to one
-    bool isLink;
-};
-
-/// Everything in a folder, hidden entries too, sorted by name; nothing when it cannot be read to its end.
-/// What belongs to a patient and came from another system with a name in Latin-1 gets a readable one on the
-/// disk, unless that is taken there.
-std::optional<std::vector<FolderEntry>> entriesOf(const QString &folder);
+/// To be called where a patient's folder or a root is entered: what belongs to a patient and came from
+/// another system with a name in Latin-1 gets a readable one on the disk, unless that is taken there. Answers
+/// what the folder holds then, as entriesOf() does.
+std::optional<std::vector<FolderEntry>> putNamesRight(const QString &folder);
 
 /// False when there is one already: of two computers that make it, only one gets true, however old their
 /// listings are. Throws FileError.
@@ -39,7 +34,8 @@ struct PatientInFolder {
     FileStamp file;
 };
 
-/// Nothing when that folder of the root holds no patient file of its own name, ignoring case.
+/// Nothing when that folder of the root holds no patient file of its own name, ignoring case. Where it
+/// seems to, names are put right first.
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName);
 
 /// By its extension: ".jpg", ".jpeg", ".gif" or ".bmp".

@@ -56,7 +56,7 @@ bool isPatientFile(const QString &name, const QString &puid)
 /// The patient file comes last: as long as it has the old name, finishRenamings() finds what is left to do.
 bool renameFiles(Renames &renames, const QString &folder, const QString &oldPuid, const QString &newPuid)
 {
-    auto entries = entriesOf(folder);
+    auto entries = putNamesRight(folder);
     if (!entries)
         return false;
     std::ranges::stable_partition(
@@ -123,7 +123,7 @@ std::optional<Refusal> deletePatientFolder(const CSLDataPatient &patient, const 
         return lock.refusal();
     const QString root = patient.patientRoot(), puid = patient.GetPUID();
     const Refusal failed{text(Txt::OperationFailed)};
-    const auto entries = entriesOf(root);
+    const auto entries = putNamesRight(root);
     if (!entries)
         return failed;
     const auto isTaken = [&](const QString &identifier) {

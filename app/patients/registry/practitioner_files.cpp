@@ -2,6 +2,7 @@
 
 #include "app/patients/registry/issued_number.h"
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 
@@ -80,10 +81,12 @@ quint64 numberOf(const CSLDataPhysician &practitioner)
 std::vector<CSLDataPhysician> PractitionerFiles::listPhysicians()
 {
     std::vector<CSLDataPhysician> practitioners;
-    const QDir files(folder(), "PRT*" + extension, QDir::Name, QDir::Files | QDir::CaseSensitive);
-    for (const QString &name : files.entryList())
-        if (auto practitioner = ReadPhysicianFile(name.chopped(extension.size())))
+    for (const FolderEntry &entry : entriesOf(folder()).value_or(std::vector<FolderEntry>())) {
+        if (!entry.name.startsWith("PRT") || !entry.name.endsWith(extension))
+            continue;
+        if (auto practitioner = ReadPhysicianFile(entry.name.chopped(extension.size())))
             practitioners.push_back(std::move(*practitioner));
+    }
     std::ranges::stable_sort(practitioners, {}, numberOf);
     return practitioners;
 }

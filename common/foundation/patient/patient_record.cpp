@@ -2,6 +2,7 @@
 
 #include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/file_stamp.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/pending_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
@@ -185,9 +186,13 @@ QString CSLDataPatient::GetPatientPhotoFileName() const
 {
     if (folder().isEmpty())
         return {};
-    // Name filters ignore case.
-    const QFileInfoList photos =
-        QDir(folder()).entryInfoList({"*.jpg", "*.gif", "*.bmp"}, QDir::Files | QDir::Hidden, QDir::Name);
+    std::vector<QFileInfo> photos;
+    for (const FolderEntry &entry : entriesOf(folder()).value_or(std::vector<FolderEntry>())) {
+        const QFileInfo file(folder() + '/' + entry.name);
+        const QString kind = file.suffix().toLower();
+        if ((kind == "jpg" || kind == "gif" || kind == "bmp") && file.isFile())
+            photos.push_back(file);
+    }
     auto photo = std::ranges::find(photos, fileIdentifier(), &QFileInfo::completeBaseName);
     if (photo == photos.end())
         photo = std::ranges::find_if_not(photos, &QFileInfo::isHidden);

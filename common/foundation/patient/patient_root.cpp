@@ -1,10 +1,13 @@
 #include "common/foundation/patient/patient_root.h"
 
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/shared_names.h"
 
 #include <QDir>
+
+#include <algorithm>
 
 namespace
 {
@@ -18,17 +21,20 @@ bool isProfileEntry(const QString &key, const QString &root)
     return !entry.isEmpty() && QDir::cleanPath(entry) == QDir::cleanPath(root);
 }
 
-bool holdsPatients(const QDir &root)
-{
-    return root.exists(g_PatientListFile) ||
-           !root.entryList({'*' + g_PatientFolderSuffix}, QDir::Dirs | QDir::Hidden).isEmpty();
-}
-
 } // namespace
+
+bool hasPatientFolders(const QString &root)
+{
+    return std::ranges::any_of(
+        entriesOf(root).value_or(std::vector<FolderEntry>()), [](const FolderEntry &entry) {
+            return entry.isFolder && entry.name.endsWith(g_PatientFolderSuffix, Qt::CaseInsensitive);
+        });
+}
 
 bool isPatientRootReached(const QString &root)
 {
-    return QFileInfo(root).isDir() && (!isProfileEntry(known, root) || holdsPatients(QDir(root)));
+    return QFileInfo(root).isDir() &&
+           (!isProfileEntry(known, root) || QDir(root).exists(g_PatientListFile) || hasPatientFolders(root));
 }
 
 void rememberPatientRoot(const QString &root)

@@ -13,6 +13,9 @@ inline constexpr QLatin1StringView g_PatientListFile("puidlist.kv0");
 /// rememberPatientRoot().
 bool isPatientRootReached(const QString &root);
 
+/// Whether a root holds the folder of any patient, deleted ones included.
+bool hasPatientFolders(const QString &root);
+
 /// The list of patients has been read or made there, or patients have been seen. Only the folder that the
 /// profile names is remembered.
 void rememberPatientRoot(const QString &root);

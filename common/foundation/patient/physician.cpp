@@ -1,6 +1,7 @@
 #include "common/foundation/patient/physician.h"
 
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/files/stored_file.h"
@@ -114,13 +115,13 @@ int CSLDataPhysician::Save()
 
 int CSLDataPhysician::GeneratePhysID(QString &out)
 {
-    const QDir folder(physiciansFolder());
-    if (!folder.exists() || !folder.isReadable())
+    const auto entries = entriesOf(physiciansFolder());
+    if (!entries)
         return -1;
     quint64 highest = 0;
-    for (const QString &name : folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot))
-        if (name.startsWith(idPrefix, Qt::CaseInsensitive))
-            highest = std::max(highest, numberIn(name));
+    for (const FolderEntry &entry : *entries)
+        if (entry.name.startsWith(idPrefix, Qt::CaseInsensitive))
+            highest = std::max(highest, numberIn(entry.name));
     out = idPrefix + QString::number(highest + 1).rightJustified(8, '0');
     return 0;
 }

@@ -1,5 +1,6 @@
 #include "common/foundation/storage/file_tools.h"
 
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
@@ -31,14 +32,12 @@ std::function<std::vector<Volume>()> listVolumes = mountedVolumes;
 
 QString findFileNoCase(const QString &folder, const QString &name)
 {
-    const QDir::Filters everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-    const QDir entries(folder);
     QString found;
-    for (const QString &entry : entries.entryList(everything, QDir::Name)) {
-        if (entry == name)
-            return entries.filePath(entry);
-        if (found.isEmpty() && entry.compare(name, Qt::CaseInsensitive) == 0)
-            found = entries.filePath(entry);
+    for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>())) {
+        if (entry.name == name)
+            return QDir(folder).filePath(name);
+        if (found.isEmpty() && entry.name.compare(name, Qt::CaseInsensitive) == 0)
+            found = QDir(folder).filePath(entry.name);
     }
     return found;
 }
@@ -122,11 +121,10 @@ bool CToolsFiles::EmptyDirectory(const QString &folder)
     const QFileInfo itself(folder);
     if (folder.isEmpty() || (itself.exists() && !itself.isReadable()))
         return false;
-    const QDir::Filters everything = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
     bool isEmpty = true;
-    for (const QFileInfo &entry : QDir(folder).entryInfoList(everything)) {
-        const QString path = entry.filePath();
-        const bool isFolder = entry.isDir() && !entry.isSymLink();
+    for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>())) {
+        const QString path = QDir(folder).filePath(entry.name);
+        const bool isFolder = entry.isFolder && !entry.isLink;
         const bool isGone = isFolder ? EmptyDirectory(path) && QDir().rmdir(path) : QFile::remove(path);
         isEmpty = isEmpty && isGone;
     }

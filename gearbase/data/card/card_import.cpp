@@ -1,6 +1,7 @@
 #include "gearbase/data/card/card_import.h"
 
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
@@ -156,7 +157,8 @@ bool SDFileMgr::makeArchive()
         m_status = OXYBASE_ERROR;
         return false;
     }
-    if (Exists(*folder) && !QDir(*folder).isEmpty()) {
+    const auto entries = entriesOf(*folder).value_or(std::vector<FolderEntry>());
+    if (!std::ranges::all_of(entries, &FolderEntry::isHidden)) {
         QString aside;
         int n = 1;
         do

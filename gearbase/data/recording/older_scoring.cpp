@@ -1,5 +1,6 @@
 #include "gearbase/data/recording/older_scoring.h"
 
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/storage/file_tools.h"
 #include "gearbase/data/recording/channel.h"
@@ -7,7 +8,7 @@
 #include "gearbase/data/recording/recorder_channel.h"
 #include "gearbase/data/recording/scored_nights.h"
 
-#include <QDir>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <cmath>
@@ -58,10 +59,11 @@ Recordings recordingsOf(const QString &device, const CMyOleDateTime &night, doub
     CMyOleDateTime last = night;
     for (CMyOleDateTime date = night; date <= last + oneDay; date += oneDay) {
         const QString day = date.Format("%y%m%d");
-        for (const QString &ini : QDir(device + '/' + day).entryList({"*.ini"}, QDir::Files)) {
+        for (const auto &entry : entriesOf(device + '/' + day).value_or(std::vector<FolderEntry>())) {
             CMyOleDateTime filed;
-            if (!CDateTimeTools::StringToDateTime(day, ini.chopped(4), filed) || filed.GetNCDate() < night ||
-                filed.GetNCDate() > last)
+            if (entry.isFolder || !entry.name.endsWith(".ini", Qt::CaseInsensitive) ||
+                !CDateTimeTools::StringToDateTime(day, entry.name.chopped(4), filed) ||
+                filed.GetNCDate() < night || filed.GetNCDate() > last)
                 continue;
             recordings.push_back(read(device, filed, night));
             if (filed.GetNCDate() == night)
@@ -76,8 +78,10 @@ Recordings recordingsOf(const QString &device, const CMyOleDateTime &night, doub
 std::vector<Recordings> choicesOf(const QString &folder, const CMyOleDateTime &night, double days)
 {
     std::vector<Recordings> choices;
-    for (const QString &device : QDir(folder).entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
-        const Recordings all = recordingsOf(folder + '/' + device, night, days);
+    for (const FolderEntry &device : entriesOf(folder).value_or(std::vector<FolderEntry>())) {
+        if (!device.isFolder || device.isHidden())
+            continue;
+        const Recordings all = recordingsOf(folder + '/' + device.name, night, days);
         for (auto first = all.begin(); first != all.end() && first->filed.GetNCDate() == night; ++first) {
             Recordings &open = choices.emplace_back(1, *first);
             std::copy_if(first + 1, all.end(), std::back_inserter(open),

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "app/patients/registry/patient_registry.h"
+#include "common/foundation/files/folder_entries.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 
 #include <QDir>
-#include <QDirIterator>
 #include <QFileInfo>
 
 #include <cstdio>
@@ -38,15 +38,18 @@ inline bool nameInLatin1(const QString &path)
            0;
 }
 
-/// Every file and folder below a folder, by its path there.
+/// Every file and folder below a folder, by its path there, but for those that no text opens.
 inline std::map<QString, QByteArray> contentOf(const QString &folder)
 {
     std::map<QString, QByteArray> content;
-    QDirIterator entry(folder, QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot,
-                       QDirIterator::Subdirectories);
-    while (entry.hasNext()) {
-        const QString path = entry.next();
-        content[path.mid(folder.size() + 1)] = entry.fileInfo().isDir() ? "(folder)" : readWholeFile(path);
+    for (const FolderEntry &entry : entriesOf(folder).value_or(std::vector<FolderEntry>())) {
+        const QString path = folder + '/' + entry.name;
+        if (!QFileInfo::exists(path))
+            continue;
+        content[entry.name] = entry.isFolder ? "(folder)" : readWholeFile(path);
+        if (entry.isFolder && !entry.isLink)
+            for (const auto &[name, bytes] : contentOf(path))
+                content[entry.name + '/' + name] = bytes;
     }
     return content;
 }
