@@ -64,7 +64,9 @@ public:
     void addZone(float start, float duration);
     /// A place in the data set's zones(); only those drawn by hand go.
     void removeZone(int index);
-    /// `channel` is a place in the channel list. Cut to one recording, where several are open.
+    /// Cuts an event to the recording to which it belongs. False when there is none.
+    bool cutToOneRecording(float &start, float &duration) const;
+    /// It is cut to its recording. `channel` is a place in the channel list that this recording has.
     void addEvent(EventClass eventClass, EventSubClass subClass, int channel, float start, float duration);
     /// Only those scored by hand or by the automatic analysis go.
     void removeEvent(const Event &event);
@@ -75,7 +77,6 @@ signals:
 private:
     Periods known(const Periods &periods) const;
     bool cutToRecording(float &start, float &duration) const;
-    bool cutToOneRecording(float &start, float &duration) const;
     void takeZones();
     void findZones();
     void storeZones(const std::vector<Event> &before);

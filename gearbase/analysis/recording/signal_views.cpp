@@ -18,6 +18,7 @@
 #include <QToolTip>
 
 #include <array>
+#include <set>
 
 namespace
 {
@@ -385,24 +386,38 @@ void PVarnSignalsView::contextMenuEvent(QContextMenuEvent *event)
         SignalsView::contextMenuEvent(event);
 }
 
+/// An event belongs on the flow, where those of the automatic analysis give way to it, else under the mouse.
+/// It is only seen on a row that its recording has.
+std::optional<int> PVarnSignalsView::channelFor(SignalStretch part, int draggedChannel) const
+{
+    auto start = static_cast<float>(part.start), duration = static_cast<float>(part.duration);
+    if (!recording()->cutToOneRecording(start, duration))
+        return {};
+    const CKestoBaseData &data = recording()->data();
+    std::set<int> recorded;
+    for (const SignalRow &row : rows())
+        if (data.hasChannelAt(start, row.channel))
+            recorded.insert(row.channel);
+    for (const int channel : {data.GetChannelIndex(ChannelSpec::GetFlowCH_Name()), draggedChannel})
+        if (recorded.contains(channel))
+            return channel;
+    return recorded.empty() ? std::nullopt : std::optional(*recorded.begin());
+}
+
 void PVarnSignalsView::offerToMark(SignalStretch part, int draggedChannel, const QPoint &globalPlace)
 {
     const auto start = static_cast<float>(part.start), duration = static_cast<float>(part.duration);
-    // Events belong on the flow, where those of the automatic analysis give way to them.
-    const CKestoBaseData &data = recording()->data();
-    const int flow = data.GetChannelIndex(ChannelSpec::GetFlowCH_Name());
-    const bool hasFlow =
-        std::ranges::count(rows(), flow, &SignalRow::channel) > 0 && data.hasChannelAt(start, flow);
-    const int channel = hasFlow ? flow : draggedChannel;
+    const std::optional<int> channel = channelFor(part, draggedChannel);
 
     QMenu *menu = passingMenu(this);
     menu->addAction(text(Txt::ExcludeFromTheAnalysis), this,
                     [this, start, duration] { recording()->addZone(start, duration); });
     QMenu *kinds = menu->addMenu(text(Txt::AddEvent));
+    kinds->setEnabled(channel.has_value());
     for (const Event &kind : eventKinds(recording()->data().GetDeviceType())) {
         const QString name = kind.getShortEventDescription(true);
         kinds->addAction(name.left(1).toUpper() + name.mid(1), this, [=, this] {
-            recording()->addEvent(kind.eventClass, kind.subClass, channel, start, duration);
+            recording()->addEvent(kind.eventClass, kind.subClass, *channel, start, duration);
         });
     }
     connect(menu, &QMenu::aboutToHide, this, &PVarnSignalsView::clearSelection);

@@ -107,6 +107,7 @@ private:
     void clearSelection();
     void removeSelected();
     void dragTo(const QPointF &place);
+    std::optional<int> channelFor(SignalStretch part, int draggedChannel) const;
     void offerToMark(SignalStretch part, int draggedChannel, const QPoint &globalPlace);
 
     QComboBox *m_durations;

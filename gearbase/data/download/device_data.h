@@ -286,7 +286,7 @@ public:
     /// Whether the recording of that time was made with the channel, which is a place in their common list.
     bool hasChannelAt(float time, int channel) const;
     /// False when it could not be stored.
-    bool AddandSaveEvent(Event event);
+    bool AddandSaveEvent(const Event &event);
     /// The event drawn in exactly that rectangle becomes the selected one; null when there is none.
     const Event *FindAndSelectEvent(const QRect &rect);
     void SetSelectedEvent(const Event &event);

@@ -204,10 +204,8 @@ void CKestoBaseData::FilterEventOverLap()
     m_events = std::move(kept);
 }
 
-bool CKestoBaseData::AddandSaveEvent(Event event)
+bool CKestoBaseData::AddandSaveEvent(const Event &event)
 {
-    while (!hasChannelAt(event.start, event.displayChannel)) // it would come back on the next one
-        ++event.displayChannel;
     if (std::ranges::any_of(m_events, [&](const Event &other) { return isSame(event, other); }))
         return true;
     if (event.origin == EventOrigin::Manual && event.eventClass != EventClass::Asynchrony)

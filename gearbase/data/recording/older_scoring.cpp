@@ -157,11 +157,11 @@ void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QSt
     const auto isLikely = [&](const Recordings &open) {
         return desaturations > 0 && 2 * std::ssize(depthsOf(events, open)) >= desaturations;
     };
-    const auto hasAll = [&](const Recordings &open) { // nobody marks anything in a gap
+    const auto hasAll = [&](const Recordings &open) { // nobody marks a gap alone
         return std::ranges::all_of(events, [&](const Event &event) {
-            const double time = open.front().start + event.start;
+            const double start = open.front().start + event.start, end = start + event.duration;
             return std::ranges::any_of(
-                open, [=](const Recording &own) { return own.start <= time && time < own.end; });
+                open, [=](const Recording &own) { return own.start <= end && start < own.end; });
         });
     };
     auto likely = std::ranges::find_if(choices, isLikely);

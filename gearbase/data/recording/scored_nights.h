@@ -27,8 +27,8 @@ Event moved(Event event, double seconds);
 /// byHand          none                           the same                                -- (2)
 /// any             any                            nobody has looked for breaths           --
 ///
-/// (1) "--" while one of the two kinds was neither sought nor marked; without marks also while the flow has a
-/// hole. (2) Beside a recording in which he has marked some, it counts with 0.
+/// (1) "--" while one of the two kinds was not sought and has no event; without marks also while the flow has
+/// a hole. (2) Beside a recording in which he has marked some, it counts with 0.
 struct Scoring {
     static constexpr QLatin1StringView byHand{"NONE"};
 

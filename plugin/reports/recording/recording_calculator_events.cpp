@@ -82,7 +82,7 @@ bool hasAsynchronies(const std::vector<Scoring> &scorings)
            });
 }
 
-/// Apnoeas or hypopnoeas, when the analysis sought the others alone and in some night nobody has marked one.
+/// Apnoeas or hypopnoeas, when the analysis sought the others alone and some night has none of them.
 EventClass missedKind(const std::vector<Scoring> &scorings, const std::vector<OpenRecording> &open)
 {
     const AlgoAdvParameters sought = scorings.front().parameters();
@@ -90,13 +90,11 @@ EventClass missedKind(const std::vector<Scoring> &scorings, const std::vector<Op
         (sought.getAPNDetector() != 0 && sought.getHYPDetector() != 0))
         return EventClass::None;
     const EventClass kind = sought.getAPNDetector() == 0 ? EventClass::Apnoea : EventClass::Hypopnoea;
-    std::map<CMyOleDateTime, bool> isMarked; // by nights
+    std::map<CMyOleDateTime, bool> isFound; // by nights
     for (std::size_t i = 0; i < open.size(); ++i)
-        isMarked[open[i].filed.GetNCDate()] |=
-            std::ranges::any_of(scorings[i].events, [=](const Event &event) {
-                return event.origin == EventOrigin::Manual && event.eventClass == kind;
-            });
-    return std::ranges::all_of(isMarked | std::views::values, std::identity()) ? EventClass::None : kind;
+        isFound[open[i].filed.GetNCDate()] |=
+            std::ranges::count(scorings[i].events, kind, &Event::eventClass) > 0;
+    return std::ranges::all_of(isFound | std::views::values, std::identity()) ? EventClass::None : kind;
 }
 
 EventClass classOf(ScoredKind kind)

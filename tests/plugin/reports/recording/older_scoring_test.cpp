@@ -38,6 +38,12 @@ Step marksAt(std::initializer_list<float> starts)
     };
 }
 
+/// Earlier versions did not cut it to the recording behind the pause.
+void markInPause(ScoredPatient &patient)
+{
+    patient.data->AddandSaveEvent(scoredEvent(EventClass::Apnoea, EventOrigin::Manual, 1310, 15));
+}
+
 /// Takes out all but one, as a doctor does when the sensor was loose.
 void keepOneDesaturation(ScoredPatient &patient)
 {
@@ -109,6 +115,11 @@ TEST(OlderScoring, OpensAsItWasScored)
          {{{1}, {marksAt({1900, 2100})}}},
          false,
          {{{1}, "2.0 evts/h (2), ODI (3%) --"}, {{0}, "--, ODI (3%) --"}}},
+        {"a mark by hand that begins in the pause",
+         {first, polygraphy(later(0, 22), 0, 60)},
+         {{{0, 1}, {marksAt({100, 300}), markInPause}}},
+         false,
+         {{{0, 1}, "2.3 evts/h (3), ODI (3%) --"}}},
         {"two nights by hand, then one more mark in the second",
          {first, next},
          {{{0, 1}, {marksAt({100, 200, 7300, 7400})}}, {{1}, {marksAt({300})}}},

@@ -213,25 +213,38 @@ TEST_F(OximetryPage, MarksByHandAreFoundAgainAndOnlyTheyCanBeDeleted)
     EXPECT_TRUE(opened->data->GetZIToStore().empty());
 }
 
-TEST_F(OximetryPage, AMarkStaysOnItsRowWhereThereIsNoFlow)
+TEST_F(OximetryPage, AMarkStandsOnARowOfItsRecordingWhereThereIsNoFlow)
 {
-    RecorderCard second = night(true);
+    RecorderCard second = night(true), third = night(false);
     second.start += CMyOleDateTimeSpan(0, 0, 30, 0);
     second.folder = "DATA0002";
     second.channels.erase(second.channels.begin());
-    open({night(true), second});
+    third.start += CMyOleDateTimeSpan(0, 1, 0, 0);
+    third.folder = "DATA0003";
+    third.channels.erase(third.channels.begin());
+    open({night(true), second, third});
     view().centreOn(1900);
     mark(1900, 1920, Txt::CentralApnoea, "THO");
     mark(1940, 1960, Txt::CentralApnoea, "FLW");
+    view().centreOn(3600);
+    mark(3590, 3620, Txt::CentralApnoea, "THO"); // from the pause into a recording without belts
     const auto channels = [&] {
         std::vector<int> list;
         std::ranges::transform(scored(), std::back_inserter(list), &Event::displayChannel);
         return list;
     };
     const int thorax = opened->data->GetChannelIndex("THO"), pressure = opened->data->GetChannelIndex("PRE");
-    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure}));
+    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure, pressure}));
     restart();
-    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure}));
+    EXPECT_EQ(channels(), (std::vector<int>{thorax, pressure, pressure}));
+
+    view().centreOn(3500);
+    QTest::mousePress(&view(), Qt::LeftButton, {}, placeOf(view(), 3490));
+    QTest::mouseRelease(&view(), Qt::LeftButton, {}, placeOf(view(), 3510));
+    QWidget *menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    EXPECT_FALSE(menu->findChild<QMenu *>()->isEnabled()) << "in the pause";
+    menu->close();
 }
 
 TEST_F(OximetryPage, NoMarkFollowsTheMouseWithoutItsButton)

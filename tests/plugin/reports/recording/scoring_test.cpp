@@ -227,6 +227,12 @@ TEST(Scoring, AnIndexNeedsSomebodyWhoLookedForApnoeasOrHypopnoeas)
              night.mark(EventClass::Apnoea, 50);
          },
          "1.9 evts/h (1)", true},
+        {"and an apnoea of an analysis before",
+         [&](auto &night) {
+             night.analyse(hypopnoeas);
+             night.data->AddandSaveEvent(scoredEvent(EventClass::Apnoea, EventOrigin::Algorithm, 50, 15));
+         },
+         "1.9 evts/h (1)", true},
         {"an apnoea by hand", [](auto &night) { night.mark(EventClass::Apnoea, 50); }, "1.9 evts/h (1)",
          false},
         {"which was taken back",
