@@ -18,6 +18,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLineEdit>
+#include <QStorageInfo>
 
 #include <algorithm>
 
@@ -26,8 +27,9 @@ namespace
 
 constexpr int linesPerPage = 28, pictureSize = 32;
 const QString section = QStringLiteral("CopyUtility"), importRootKey = QStringLiteral("RightPath"),
-              exportRootKey = QStringLiteral("ExportPath"),
-              filledRootKey = QStringLiteral("FilledPath"); ///< that of the export, once it has held patients
+              exportRootKey = QStringLiteral("ExportPath");
+/// The folder of the export once it has held patients, and where its disk was mounted then.
+const QString filledRootKey = QStringLiteral("FilledPath"), filledMountKey = QStringLiteral("FilledMount");
 
 /// Breaks on a narrow page: two lines are no higher than the buttons beside them. A height that depends on
 /// the width would make the page scroll, which then gives its lists all that they could use.
@@ -44,6 +46,14 @@ public:
     }
     bool hasHeightForWidth() const override { return false; }
 };
+
+/// The folder then lies on what is above the mount point that was noted.
+bool isDiskAway(const QString &filledRoot)
+{
+    const QString mount = appProfile().text(section, filledMountKey),
+                  holder = QStorageInfo(filledRoot).rootPath();
+    return mount != holder && mount.startsWith(holder.endsWith('/') ? holder : holder + '/');
+}
 
 QLabel *newPicture(const QPixmap &picture)
 {
@@ -189,8 +199,10 @@ void CopyPage::FillFolderPatientList(Side &side)
             side.list->AddRow(std::move(row));
         }
     }
-    if (!m_imports && &side == &m_right && !side.patients.empty())
+    if (!m_imports && &side == &m_right && !side.patients.empty() && !isDiskAway(side.root)) {
         appProfile().setText(section, filledRootKey, side.root);
+        appProfile().setText(section, filledMountKey, QStorageInfo(side.root).rootPath());
+    }
     side.list->SetSelectedRow({});
     m_commands->setEnabled(!m_left.root.isEmpty() && !m_right.root.isEmpty());
     side.path->setText(side.root);
@@ -203,8 +215,10 @@ void CopyPage::OnChooseRightFolder()
     if (root.isEmpty())
         return;
     appProfile().setText(section, m_imports ? importRootKey : exportRootKey, root);
-    if (!m_imports)
+    if (!m_imports) {
         appProfile().remove(section, filledRootKey);
+        appProfile().remove(section, filledMountKey);
+    }
     m_right.root = root;
     FillFolderPatientList(m_right);
 }
@@ -223,15 +237,17 @@ void CopyPage::OnCopySelection()
 
 void CopyPage::OnCopyAll()
 {
-    // A disk or share that is away leaves its bare mount point.
+    // A disk or share that is away leaves its bare mount point. One that is mounted on demand is there once
+    // the folder has been entered.
     if (!m_imports && target().root == appProfile().text(section, filledRootKey) &&
-        !hasPatientFolders(target().root)) {
+        (!hasPatientFolders(target().root) || isDiskAway(target().root))) {
         CDlgConfirmation question(window());
         question.preferCancel();
         if (question.ShowConfirmationDlg(formatText(Txt::CopyTargetIsEmptyNow, target().root),
                                          text(Txt::DoYouWantToContinue), "patient-warning",
                                          true) != BoxResult::Ok)
             return;
+        appProfile().remove(section, filledMountKey); // noted anew when the list is filled
     }
     source().list->SelectAllRows();
     copy({source().patients.rbegin(), source().patients.rend()});

@@ -58,24 +58,37 @@ QString withKnownParts(const QString &notes, const QString &known = {})
     return parts.join(g_NotesSeparator);
 }
 
+/// Whether `known` was filled in for the same person. Relatives contradict in one entry, as does whoever has
+/// married or was corrected, but seldom share the initial of the first name, or without one of the last name.
+bool areEntriesHis(const CSLDataPatient &patient, const CSLDataPatient &known)
+{
+    QString name = givenName(patient.info.firstName), knownName = givenName(known.info.firstName);
+    if (name.isEmpty() || knownName.isEmpty()) {
+        name = givenLastName(patient.info.lastName, patient.GetPUID());
+        knownName = givenLastName(known.info.lastName, known.GetPUID());
+    }
+    if (!name.isEmpty() && !knownName.isEmpty() && nameOrder(name).front() != nameOrder(knownName).front())
+        return false;
+    const PatientComparison comparison(CPUIDIdentity::of(patient), CPUIDIdentity::of(known));
+    return comparison.with(CommonDownloads::Some) == PatientMatch::Same;
+}
+
 /// What is not entered there must not be forgotten where it is known.
 CSLDataPatient withKnown(CSLDataPatient patient, const CSLDataPatient &known)
 {
     using I = CSLDataPatientInfo;
     using C = CSLDataInsuranceInfo;
     I &info = patient.info;
+    const bool isHis = areEntriesHis(patient, known);
+    info.oxyNotes = withKnownParts(info.oxyNotes, isHis ? known.info.oxyNotes : QString());
+    if (!isHis) // nothing stays of a record that was made for somebody else
+        return patient;
     if (givenLastName(info.lastName, patient.GetPUID()).isEmpty())
         info.lastName = known.info.lastName;
     if (givenName(info.firstName).isEmpty())
         info.firstName = known.info.firstName;
     if (!isBirthDateGiven(info.birthDate))
         info.birthDate = known.info.birthDate;
-    // Where two of the three contradict, that record was made for somebody else: nothing more of it stays.
-    const PatientComparison comparison(CPUIDIdentity::of(patient), CPUIDIdentity::of(known));
-    const bool isHis = comparison.with(CommonDownloads::Some) == PatientMatch::Same;
-    info.oxyNotes = withKnownParts(info.oxyNotes, isHis ? known.info.oxyNotes : QString());
-    if (!isHis)
-        return patient;
     if (!info.secondDate.isSet())
         info.secondDate = known.info.secondDate;
     fillGaps(info, known.info, &I::middleName, &I::maidenName, &I::sex, &I::maritalStatus, &I::email,

@@ -1021,7 +1021,7 @@ TEST_F(DownloadFiling, GivesRecordingsToWhoeverGetsTheirNights)
     EXPECT_EQ(answers.notes.back(), note + "Dupont , Marie");
     EXPECT_EQ(file(readCard(content)), Filed);
     EXPECT_EQ(answers.notes.back(), note + "Martin , Anne\nThe nights up to 03/03/2024 are in both records "
-                                           "now, with their recordings.");
+                                           "now.");
     EXPECT_EQ(answers.unknownRecordings, "");
     EXPECT_TRUE(QFile::exists(root + "/P1_KV/P1" + recording));
 

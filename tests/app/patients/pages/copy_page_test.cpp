@@ -95,11 +95,13 @@ TEST_F(CopyPages, AskBeforeTheMountPointOfAShareIsFilled)
     const struct {
         const char *name, *command, *answer;
         QStringList boxes;
-        bool isChosenAgain = false;
+        bool isChosenAgain = false, isFilledAway = false; ///< one patient went to the bare mount point
     } cases[] = {{"share away", "copyAll", "cancel", {"question"}},
                  {"new disk", "copyAll", "ok", {"question", "done"}},
                  {"one patient", "copySelection", "ok", {"done"}},
-                 {"chosen again", "copyAll", "ok", {"done"}, true}};
+                 {"chosen again", "copyAll", "ok", {"done"}, true},
+                 {"one patient there", "copyAll", "cancel", {"question"}, false, true},
+                 {"one patient there, no other disk", "copyAll", "ok", {"question", "done"}, false, true}};
     appProfile().setText("CopyUtility", "RightPath", other);
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
@@ -109,6 +111,12 @@ TEST_F(CopyPages, AskBeforeTheMountPointOfAShareIsFilled)
         QDir().mkdir(other);
         if (c.isChosenAgain)
             choose(other);
+        if (c.isFilledAway) {
+            appProfile().setText("CopyUtility", "FilledMount", other);
+            QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
+            pressInNextBox("ok"); // done
+            click("copySelection");
+        }
         for (const QStringList &boxes : {c.boxes, QStringList(c.boxes.last())}) {
             QStringList shown;
             const std::function<void(QDialog &)> answer = [&](QDialog &box) {
@@ -116,13 +124,13 @@ TEST_F(CopyPages, AskBeforeTheMountPointOfAShareIsFilled)
                 shown += cancel && cancel->isDefault() ? "question" : "done";
                 if (shown.size() < boxes.size())
                     onNextBox(answer);
-                box.findChild<QPushButton *>(c.answer)->click();
+                box.findChild<QPushButton *>(cancel ? c.answer : "ok")->click();
             };
             onNextBox(answer);
             QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
             click(c.command);
             EXPECT_EQ(shown, boxes);
-            EXPECT_EQ(QDir(other).isEmpty(), boxes.last() == "question");
+            EXPECT_EQ(QDir(other).isEmpty(), boxes.last() == "question" && !c.isFilledAway);
             view.showPage(Page::ExportFiles);
         }
     }

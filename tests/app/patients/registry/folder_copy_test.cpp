@@ -465,6 +465,14 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
         clinic.param.SetPeriods({{"240202", "2200", true}});
         clinic.param.SetZI({Event()}, someBirthDate);
     };
+    const auto become = [](const QString &lastName, const QString &firstName,
+                           const CMyOleDateTime &birthDate = {}) -> PatientChange {
+        return [=](CSLDataPatient &p) {
+            p.info = {}, p.physicians = {}, p.insurance = {}, p.param = {}, p.SetAP({});
+            p.info.lastName = lastName, p.info.firstName = firstName, p.info.birthDate = birthDate;
+            p.SetOxyNotes("$*$$*$");
+        };
+    };
     const struct {
         const char *name;
         PatientChange laptop;
@@ -491,11 +499,13 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
         {"another insurance", [](auto &p) { p.insurance.name = "Caisse"; }, true,
          [](auto &p) { p.insurance.name = "Caisse", p.info.insuranceNumber.clear(); }},
         {"another person", [](auto &p) { p.info.lastName = "Petit", p.info.firstName = "Jean"; }, true,
-         [](auto &p) {
-             p.info = {}, p.physicians = {}, p.insurance = {}, p.param = {}, p.SetAP({});
-             p.info.lastName = "Petit", p.info.firstName = "Jean", p.info.birthDate = someBirthDate;
-             p.SetOxyNotes("$*$$*$");
-         }},
+         become("Petit", "Jean", someBirthDate)},
+        {"her husband", become("Durand", "Jean"), true, become("Durand", "Jean")},
+        {"another last name alone", become("Petit", {}), true, become("Petit", {})},
+        {"another spelling", [](auto &p) { p.info.firstName = "María"; }},
+        {"another spelling of the last name alone", become("Đurand", {}), true,
+         [](auto &p) { p.info.lastName = "Đurand"; }},
+        {"a married name", [](auto &p) { p.info.lastName = "Petit"; }},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
