@@ -25,6 +25,18 @@ void serializeHeader(Archive &archive, DataFileHeader &header)
     archive &header.deviceType &header.name;
 }
 
+/// A memory card tells the settings of its last session, and may be read weeks later.
+CMyOleDateTime whenInForce(const CKestoBaseData &data)
+{
+    const CMyOleDateTime read = data.GetDownloadDateTime();
+    const auto sessions = data.recorded();
+    if (data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard || sessions.empty() ||
+        !sessions.front()->GetDateTime().isSet())
+        return read;
+    const CMyOleDateTime end = sessions.front()->GetEndDateTime();
+    return end > data.GetDateTime1stCompliance() && end < read ? end : read;
+}
+
 } // namespace
 
 std::optional<DataFileHeader> ReadDataFileHeader(const QString &path, bool silent)
@@ -61,7 +73,7 @@ DataFileState readDataFile(CKestoBaseData &data, const QString &path)
     const int sessions = data.SortSessionFromDLD();
     if (auto *settings = dynamic_cast<CKestoAutoSettings *>(data.GetCurrentSettings());
         settings && !settings->holdsFactoryValues(CKestoAutoSettings::Pressures))
-        settings->SetDate(data.GetDownloadDateTime());
+        settings->SetDate(whenInForce(data));
     if (sessions < 1)
         return sessions < 0 ? DataFileState::Damaged : DataFileState::WithoutSessions;
     data.SetSourcePath(QFileInfo(path).path());

@@ -371,7 +371,8 @@ bool Filing::holdPatient(std::optional<PatientLock> &lock) const
 }
 
 /// A card can stay in the device when that goes to its next patient, with recordings of the one before. The
-/// patient's own lie at one of his sessions: both have the same clock, even where that is wrong. All others
+/// patient's own lie at one of his sessions: both have the same clock, even where that is wrong. In the hour
+/// before a session only what begins there is his: the last night of the one before may end there. All others
 /// stay on the card unless the user adds them.
 void Filing::askForUnknownRecordings()
 {
@@ -397,7 +398,8 @@ void Filing::askForUnknownRecordings()
         const auto [start, end] = recording.period();
         return std::ranges::none_of(sessions,
                                     [from = start.value(), to = end.value()](const auto &session) {
-                                        return session.first <= to && session.second >= from;
+                                        return (session.first <= from || session.first + hour <= to) &&
+                                               session.second >= from;
                                     }) &&
                std::ranges::none_of(indices, [&](const auto *index) { return recording.isListedIn(*index); });
     };

@@ -8,7 +8,7 @@
 QString readingNote(const CKestoBaseSettings &settings)
 {
     const CMyOleDateTime date = settings.GetDate();
-    return date.isSet() ? formatText(Txt::SettingsReadOn, date.Format(text(Txt::DateHourPattern)))
+    return date.isSet() ? formatText(Txt::SettingsInForceOn, date.Format(text(Txt::DateHourPattern)))
                         : QString();
 }
 

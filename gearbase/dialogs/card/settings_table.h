@@ -9,7 +9,7 @@ class CKestoBaseSettings;
 class QWidget;
 enum class CPAP_PRESSURE_UNIT : std::int32_t;
 
-/// When the settings with which a card begins were read; empty when they come from no reading.
+/// When the settings with which a card begins were in force; empty when they come from no reading.
 QString readingNote(const CKestoBaseSettings &settings);
 
 /// What a question lists before settings are programmed: the changed lines first, which stand out.

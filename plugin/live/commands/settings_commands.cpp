@@ -53,8 +53,8 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
 /// The device erases itself and goes back to its default settings, but keeps the programmed ones.
 bool enterNewPatient(CommandContext &context)
 {
-    const std::optional<QString> reference =
-        askPatientReference(context, context.data.currentSettings().GetPatientReference());
+    // With the former patient's reference the next nights would pass for his.
+    const std::optional<QString> reference = askPatientReference(context, Clock::now().Format("R%d%m%y"));
     if (!reference || !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))

@@ -159,14 +159,14 @@ TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
         dynamic_cast<const DeviceSession &>(*data->GetSession(0)).GetSettings());
     data->currentSettings().SetDate(data->GetDownloadDateTime());
     latest->SetDate(june(20, 9, 5));
-    const auto readOn = [](const char *date) { return formatText(Txt::SettingsReadOn, QString(date)); };
+    const auto inForceOn = [](const char *date) { return formatText(Txt::SettingsInForceOn, QString(date)); };
     const struct {
         QString device;
         std::shared_ptr<CPPCSettings> settings;
         QString notice; ///< what it begins with
-    } cases[] = {{"FORMER", latest, readOn("08/06/2022 10:15")},
+    } cases[] = {{"FORMER", latest, inForceOn("08/06/2022 10:15")},
                  {data->GetSerialNumber(), latest,
-                  readOn("20/06/2022 09:05") + '\n' +
+                  inForceOn("20/06/2022 09:05") + '\n' +
                       text(Txt::SomeSettingsStartFromFactoryValues).section('%', 0, 0)},
                  {data->GetSerialNumber(), nullptr, text(Txt::CardStartsFromFactoryValues)}};
     for (const auto &test : cases) {
@@ -210,7 +210,8 @@ TEST_F(Analysis, ThePatientCardKeepsWhatWasEnteredUntilOtherSettingsHaveBeenRead
         const auto *pressure = box.findChild<QLabel *>("row0");
         EXPECT_EQ(pressure->text(), "Prescribed pressure : 10.5 cmH2O");
         EXPECT_TRUE(pressure->font().bold());
-        EXPECT_TRUE(box.findChild<QLabel *>("note")->text().startsWith("These settings were read on 21/"));
+        EXPECT_TRUE(
+            box.findChild<QLabel *>("note")->text().startsWith("These settings were in force on 21/"));
     };
     for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
         const auto data = downloadOf(smallWeek(type));

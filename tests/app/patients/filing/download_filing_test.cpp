@@ -567,6 +567,44 @@ TEST_F(PresentDevice, HasTheSettingsThatWereMadeLast)
     });
 }
 
+TEST_F(DownloadFiling, TellsWhenTheSettingsOfAReadingWereInForce)
+{
+    const char *whenRead = "09/03/2024 12:00";
+    const struct {
+        const char *name;
+        Reading reading;
+        const char *date;
+        CMyOleDateTime firstUse{2024, 2, 28, 14, 0, 0};
+    } cases[] = {
+        {"over the link", {3, 6, false, march(9)}, whenRead},
+        {"a card that was read days later", {3, 6, true, march(9)}, "03/03/2024 23:00"},
+        {"the same, the clock put back before the last night",
+         {.nights = 4, .card = true, .date = march(9), .change = lastNight({2024, 3, 2, 23, 30, 0})},
+         "03/03/2024 00:30"},
+        {"a last night without a date, as the first day of use",
+         {.nights = 4, .card = true, .date = march(9), .change = noDate},
+         whenRead,
+         {}},
+        {"a clock that was lost",
+         {.nights = 4, .card = true, .date = march(9), .change = firstDate},
+         whenRead},
+        {"a clock years ahead", {.nights = 4, .card = true, .date = march(9), .change = ahead}, whenRead},
+        {"no night yet", {.nights = 0, .card = true, .date = march(9)}, whenRead},
+    };
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720})
+        for (const auto &test : cases) {
+            const auto download = test.reading.of(type);
+            download->SetDateTime1stCompliance(test.firstUse);
+            const QString path = home.file(QString("%1_%2.kv2").arg(&test - cases).arg(int(type)));
+            ASSERT_TRUE(SaveDataFile(*download, "P1", path));
+            const auto stored = CKVOMainDoc::CreateDeviceData(type);
+            readDataFile(*stored, path);
+            const auto &settings = dynamic_cast<const CKestoAutoSettings &>(*stored->GetCurrentSettings());
+            EXPECT_EQ(settings.GetDate().Format("%d/%m/%Y %H:%M").toStdString(), test.date)
+                << test.name << ' ' << int(type);
+        }
+}
+
 TEST_F(PresentDevice, BelongsToWhomHasItNow)
 {
     using enum FilingResult;
@@ -946,6 +984,12 @@ TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
          {{2024, 3, 9, 6, 0, 0}},
          "08/03/2024",
          {"DATA0001"}},
+        {.name = "the former patient's last night, tried on half an hour later",
+         .nights = {{2024, 3, 9, 7, 10, 0}},
+         .recordings = {{2024, 3, 8, 22, 40, 0}},
+         .unknown = "08/03/2024",
+         .left = {"DATA0001"},
+         .blocks = 8 * 360},
         {"put on again within the hour", {}, {{2024, 3, 9, 10, 0, 0}}, {{2024, 3, 9, 9, 0, 0}}},
         {.name = "a wrong bit in the number of a block",
          .nights = {{2024, 3, 3, 22, 0, 0}},

@@ -71,7 +71,7 @@ TEST_F(CardPages, NameTheFactoryValuesAmongThePatientsSettings)
         const char *named;
     } downloads[] = {
         {fromLink, 0, false,
-         "These settings were read on 01/04/2024 14:05. "
+         "These settings were in force on 01/04/2024 14:05. "
          "What has been changed since, over the link or by a card, is not among them."},
         {fromLink, bothAccessories, false, "Heated tube"},
         {fromCard, 0, false, "Presso Start, Pressure unit, Display brightness"},
