@@ -1,15 +1,14 @@
 #include "app/patients/filing/download_filing.h"
 
+#include "app/patients/filing/card_recordings.h"
 #include "app/patients/filing/device_data_file.h"
 #include "app/patients/filing/patient_document.h"
 #include "app/patients/registry/patient_saving.h"
-#include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/shared_names.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/foundation/texts/held_messages.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/values/clock.h"
-#include "gearbase/data/card/card_import.h"
 #include "gearbase/data/download/device_data.h"
 #include "gearbase/data/download/patient_block.h"
 #include "gearbase/data/download/reading_order.h"
@@ -18,7 +17,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <set>
 #include <utility>
 
 namespace
@@ -117,7 +115,6 @@ private:
     std::optional<Refusal> createPatient(const NewPatient &entered);
     Result openPatient();
     bool holdPatient(std::optional<PatientLock> &lock) const;
-    void askForUnknownRecordings();
     Result fileRecordings();
     std::optional<QString> findEqualDownload(const CSLDataObservance &record, const QString &newName) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
@@ -132,7 +129,6 @@ private:
     QString sharedNights(const CPUIDIdentity &formerHolder);
 
     QString nameOf(const CPUIDIdentity &patient) const;
-    QString cardArchive() const;
     void tellCause(const QString &cause) const;
     FilingResult failed(const QString &cause) const
     {
@@ -173,7 +169,7 @@ FilingResult Filing::run()
         return patientIsMissing();
     if (reloaded == ReadingResult::FolderUnreadable) // nobody knows what is filed already
         return FilingResult::Failed;
-    if (const Result end = cardArchive().isEmpty() ? std::nullopt : fileRecordings())
+    if (const Result end = cardArchive(m_download).isEmpty() ? std::nullopt : fileRecordings())
         return *end;
     FilingResult result = fileData();
     if (result == FilingResult::Failed)
@@ -370,87 +366,18 @@ bool Filing::holdPatient(std::optional<PatientLock> &lock) const
     return *lock || (lock->refusal().isForNow() && isFolderStillHis(*m_patient));
 }
 
-/// A card can stay in the device when that goes to its next patient, with recordings of the one before. The
-/// patient's own lie at one of his sessions: both have the same clock, even where that is wrong. In the hour
-/// before a session only what begins there is his: the last night of the one before may end there. All others
-/// stay on the card unless the user adds them.
-void Filing::askForUnknownRecordings()
-{
-    constexpr double hour = 1.0 / 24;
-    std::vector<std::pair<double, double>> sessions;
-    std::vector<const CSLDataOxyIndex *> indices;
-    const auto take = [&](const CKestoBaseData &reading) {
-        for (const CKestoBaseSession *session : reading.recorded()) {
-            const double start = session->GetDateTime().value(), end = session->GetEndDateTime().value();
-            const bool isDamaged = session->GetState() != SESSION_STATE::Ok; // and may seem to last for days
-            if (session->GetDateTime().isSet())
-                sessions.emplace_back(start - hour, (isDamaged ? std::min(end, start + 0.5) : end) + hour);
-        }
-        if (reading.HasOxyData())
-            indices.push_back(reading.GetOxyIndex());
-    };
-    take(m_download);
-    const std::vector<StoredDownload> readings = m_document.readings();
-    for (const auto &[fileName, data] : readings)
-        if (data->GetSerialNumber() == m_serialNumber)
-            take(*data);
-    const auto isUnknown = [&](const COxySet &recording) {
-        const auto [start, end] = recording.period();
-        return std::ranges::none_of(sessions,
-                                    [from = start.value(), to = end.value()](const auto &session) {
-                                        return (session.first <= from || session.first + hour <= to) &&
-                                               session.second >= from;
-                                    }) &&
-               std::ranges::none_of(indices, [&](const auto *index) { return recording.isListedIn(*index); });
-    };
-
-    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
-    std::set<CMyOleDateTime> nights;
-    for (const COxySet &recording : card.recordings())
-        if (isUnknown(recording))
-            nights.insert(recording.period().first.GetNCDate());
-    if (nights.empty())
-        return;
-    QStringList dates;
-    for (const CMyOleDateTime &night : nights)
-        dates += night.Format(text(Txt::DatePattern));
-    if (constexpr qsizetype most = 12; dates.size() > most) // the box must fit the screen
-        dates = dates.first(most - 2) << "..." << dates.last();
-    if (!m_questions.addsRecordings(
-            formatText(Txt::RecordingsOfUnknownNights, nameOf(m_identity), dates.join(", "))))
-        card.leaveOnCard(isUnknown);
-}
-
-/// The patient is locked for one at a time, so that others get their turn.
 Filing::Result Filing::fileRecordings()
 {
-    askForUnknownRecordings();
-    SDFileMgr &card = SDFileMgr::GetSDFileMgr();
-    card.ClearErrors();
-    bool hasGone = false;
-    {
-        const Progress progress = m_questions.progress();
-        std::optional<PatientLock> lock;
-        std::stop_source stop;
-        const auto lockAnew = [&](std::size_t done, std::size_t total) {
-            lock.reset();
-            const bool isWanted = progress(done, total);
-            hasGone = isWanted && !holdPatient(lock);
-            if (!isWanted || hasGone)
-                stop.request_stop();
-        };
-        m_isComplete = card.SetDataToPatient(m_document.patientRoot(), m_identity.puid, m_download,
-                                             {lockAnew, stop.get_token()});
-    }
-    if (hasGone)
+    askForUnknownRecordings(m_download, m_document.readings(), [this](const QString &nights) {
+        return m_questions.addsRecordings(
+            formatText(Txt::RecordingsOfUnknownNights, nameOf(m_identity), nights));
+    });
+    const std::optional<bool> isComplete = moveRecordings(
+        *m_patient, m_download, [this] { return m_questions.progress(); },
+        [this](std::optional<PatientLock> &lock) { return holdPatient(lock); });
+    if (!isComplete)
         return patientIsMissing();
-    std::vector<CError> errors = card.GetErrors();
-    if (!m_isComplete) {
-        errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
-        errors.back().AddDescArg(cardArchive());
-    }
-    if (!errors.empty())
-        Notifier::current().tell(errors);
+    m_isComplete = *isComplete;
     return std::nullopt;
 }
 
@@ -690,19 +617,10 @@ QString Filing::nameOf(const CPUIDIdentity &patient) const
     return isShared ? name + " (" + patient.puid + ')' : name;
 }
 
-/// Where the files of a memory card wait until they are filed; empty for a download that came over the link.
-QString Filing::cardArchive() const
-{
-    if (!isFromCard())
-        return {};
-    const auto folder = safeChild(SDFileMgr::GetSDFileMgr().GetDestArchDir(), m_serialNumber);
-    return folder && QFileInfo(*folder).isDir() ? *folder : QString();
-}
-
 /// With the place where the files of a memory card are kept.
 void Filing::tellCause(const QString &cause) const
 {
-    const QString archive = cardArchive();
+    const QString archive = cardArchive(m_download);
     Notifier::current().tell(archive.isEmpty() ? cause
                                                : cause + '\n' + formatText(Txt::CardFilesKept, archive));
 }

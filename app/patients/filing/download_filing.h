@@ -46,7 +46,7 @@ public:
     /// Comes with a proposal; false: back to the choice.
     virtual bool enterNewPatient(NewPatient &patient) = 0;
     /// The text tells of recordings on the memory card that may be somebody else's. False: they stay there.
-    virtual bool addsRecordings(const QString &) { return false; }
+    virtual bool addsRecordings(const QString &which) = 0;
     /// A note of up to two lines with a picture, to be read before the filing goes on.
     virtual void tell(const QString &first, const QString &second, const QString &picture) = 0;
     /// The filing has made this patient the current one.

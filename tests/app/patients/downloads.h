@@ -51,6 +51,7 @@ public:
         return {Choice::ExistingPatient, patients.front().puid};
     }
     bool enterNewPatient(NewPatient &) override { return false; }
+    bool addsRecordings(const QString &) override { return false; }
     void tell(const QString &, const QString &, const QString &) override {}
     void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
 };

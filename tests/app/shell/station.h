@@ -28,6 +28,7 @@ public:
         return {m_puid.isEmpty() ? Choice::Cancel : Choice::ExistingPatient, std::exchange(m_puid, {})};
     }
     bool enterNewPatient(NewPatient &) override { return false; }
+    bool addsRecordings(const QString &) override { return false; }
     void tell(const QString &, const QString &, const QString &) override {}
     void showPatient(const CPUIDIdentity &, std::shared_ptr<CSLDataPatient>) override {}
 
