@@ -118,6 +118,7 @@ std::vector<std::size_t> CopyMatcher::himself(std::size_t known) const
 bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
                                   const CompareDownloads &compareDownloads, const Progress &progress)
 {
+    // Who is known under his own identifier, where the records alone do not tell.
     std::set<Pair> pairs;
     for (const CPUIDIdentity &patient : toBeCopied)
         for (const std::size_t known : m_known.under(patient.puid))
@@ -126,6 +127,7 @@ bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
     if (!lookAt(std::move(pairs), compareDownloads, progress))
         return false;
 
+    // Whose downloads the known patients in question have: perhaps those of somebody who is not copied.
     std::set<std::size_t> inQuestion;
     for (const CPUIDIdentity &patient : toBeCopied) {
         const std::size_t place = placeOf(patient);
@@ -134,7 +136,6 @@ bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
             if (match({place, known}) != PatientMatch::None)
                 inQuestion.insert(known);
     }
-    // Somebody who is not copied can be the known patient who comes into question.
     pairs.clear();
     for (const std::size_t known : inQuestion) {
         CPUIDIdentity sought = m_known.patients[known];
@@ -147,7 +148,7 @@ bool CopyMatcher::lookIntoFolders(const std::vector<CPUIDIdentity> &toBeCopied,
     if (!lookAt(std::move(pairs), compareDownloads, progress))
         return false;
 
-    // Every computer issues the same identifiers: under his own there can be somebody else's nights.
+    // Who is not the known patient of his name and identifier: that one has only somebody else's downloads.
     pairs.clear();
     for (const std::size_t known : inQuestion)
         if (const auto keeper = keeperOf(known); keeper && m_known.hasCommonDownload[known])

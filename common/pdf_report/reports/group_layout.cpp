@@ -13,7 +13,8 @@ namespace
 
 using Tie = ReportStrip::Tie;
 
-constexpr double groupGap = 9.75, graphGap = 9, columnGap = 12, rowGap = 3;
+constexpr double groupGap = 9.75; // just fits the statistics of an auto device on one page
+constexpr double graphGap = 9, columnGap = 12, rowGap = 3;
 constexpr double inset = titleBoxInset, frameInset = 7.5;
 /// A graph gives up this much of its width to stand beside the rows or another graph.
 constexpr double narrowestGraph = 0.85;

@@ -221,12 +221,10 @@ bool SDFileMgr::FetchAndCopySets(const std::stop_token &stop, CardReading readin
             name.endsWith("DATA_"_L1, Qt::CaseInsensitive) || entry.isSymLink() ||
             (entry.exists() && !entry.isDir()))
             continue;
-        if (reading == CardReading::ComplianceOnly) { // whoever imports the recordings later needs the dump
-            COxySet set(m_serialNumber, {}, {}, name);
-            set.CheckIniFile(m_dumpFolder, {}); // misses a date in each recording of this device
-            if (set.GetErrors().empty())
+        if (reading == CardReading::ComplianceOnly) {
+            if (!COxySet::mayHoldRecordingOf(m_serialNumber, m_dumpFolder, name))
                 continue;
-            m_erasable.clear();
+            m_erasable.clear(); // whoever imports the recordings later needs the dump
             return true;
         }
         if (stop.stop_requested())

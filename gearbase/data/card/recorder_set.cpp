@@ -170,6 +170,15 @@ COxySet::Owner COxySet::findOwner(const QString &cardFolder)
     return named.isEmpty() || isNamedInChannels(cardFolder) ? Owner::Unclear : Owner::Another;
 }
 
+bool COxySet::mayHoldRecordingOf(const QString &serialNumber, const QString &cardFolder, const QString &id)
+{
+    COxySet set(serialNumber, {}, {}, id);
+    if (!set.listCardFiles(cardFolder))
+        return true;
+    const Owner owner = set.findOwner(cardFolder);
+    return owner == Owner::Device || owner == Owner::Unclear;
+}
+
 bool COxySet::CheckIniFile(const QString &cardFolder, const std::stop_token &stop)
 {
     m_status = OXYBASE_ERROR;

@@ -67,6 +67,8 @@ public:
     /// False for what cannot be a recorder's INI file: no file, or above 1 MB. Ask before reading one from a
     /// card.
     static bool isIniFile(const QString &path);
+    /// False only for a folder without a recording or with one of another device; true where that is unclear.
+    static bool mayHoldRecordingOf(const QString &serialNumber, const QString &cardFolder, const QString &id);
 
 private:
     bool listCardFiles(const QString &cardFolder);

@@ -140,19 +140,14 @@ QString analysisOf(const std::vector<Event> &events, const Recordings &open)
     return parameters.toLines();
 }
 
-} // namespace
-
-void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QString &folder)
+/// What was open when somebody scored these events: the desaturations tell, or that no event lies in a gap.
+/// Else the first that can have been; nothing without a recording on the disk.
+Recordings chooseOpen(const std::vector<Event> &events, const CMyOleDateTime &night, const QString &folder)
 {
-    Scoring older = file.older;
-    std::vector<Event> &events = older.events;
-    if (file.olderStart.isSet() || (events.empty() && !older.isAnalysed()))
-        return;
-    std::ranges::stable_sort(events, {}, &Event::start);
     std::vector<Recordings> choices =
         choicesOf(folder, night, events.empty() ? 0 : events.back().start / 86400);
     if (choices.empty())
-        return;
+        return {};
     const auto desaturations = std::ranges::count_if(events, &Event::IsDesaturation);
     const auto isLikely = [&](const Recordings &open) {
         return desaturations > 0 && 2 * std::ssize(depthsOf(events, open)) >= desaturations;
@@ -167,30 +162,38 @@ void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QSt
     auto likely = std::ranges::find_if(choices, isLikely);
     if (likely == choices.end())
         likely = std::ranges::find_if(choices, hasAll);
-    Recordings &open = likely == choices.end() ? choices.front() : *likely;
+    return std::move(likely == choices.end() ? choices.front() : *likely);
+}
 
+/// Gives the recordings their events, and answers those of one that has gone.
+std::vector<Event> shareOut(const std::vector<Event> &events, Recordings &open)
+{
     constexpr double longestPause = 12 * 3600; // behind it they are those of a recording that has gone
     const double start = open.front().start;
-    file.older = {};
-    file.olderStart = night + CMyOleDateTimeSpan::fromSeconds(start);
-    file.recordings[open.front().filed]; // the times in the file count from the first one
-    CMyOleDateTime last = night;
+    std::vector<Event> left;
     for (const Event &event : events) {
         const double time = start + event.start;
         Recording &own = *std::prev(std::ranges::upper_bound(open, time, {}, &Recording::start));
-        if (time > own.end + longestPause) {
-            file.older.events.push_back(event);
-            continue;
-        }
-        own.events.push_back(moved(event, start - own.start));
-        last = own.filed.GetNCDate();
+        if (time > own.end + longestPause)
+            left.push_back(event);
+        else
+            own.events.push_back(moved(event, start - own.start));
     }
+    return left;
+}
 
+/// Enters the recordings that somebody has looked at, each with its events and the analysis.
+void nameAnalysis(EventFile &file, Scoring older, const Recordings &open)
+{
     if (older.analysis.isEmpty())
-        older.analysis = analysisOf(events, open);
+        older.analysis = analysisOf(older.events, open);
     const AlgoAdvParameters sought = older.parameters();
     const int depth = older.isAnalysed() && sought.getDESATDetector() != 0 ? sought.getDesatValue() : 0;
     const bool isWhole = file.keptAs != ScoredNights::damaged;
+    CMyOleDateTime last = open.front().filed.GetNCDate();
+    for (const Recording &recording : open)
+        if (!recording.events.empty())
+            last = recording.filed.GetNCDate();
     for (const Recording &recording : open) {
         const bool isMissed = &recording != &open.front() && recording.falls(depth);
         if (recording.filed.GetNCDate() > last || (recording.events.empty() && (isMissed || !isWhole)))
@@ -200,4 +203,21 @@ void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QSt
         if (isWhole)
             scoring.setByHand(older.hasBreathsOf(EventOrigin::Manual));
     }
+}
+
+} // namespace
+
+void shareOutOlderEvents(EventFile &file, const CMyOleDateTime &night, const QString &folder)
+{
+    Scoring older = file.older;
+    if (file.olderStart.isSet() || (older.events.empty() && !older.isAnalysed()))
+        return;
+    std::ranges::stable_sort(older.events, {}, &Event::start);
+    Recordings open = chooseOpen(older.events, night, folder);
+    if (open.empty())
+        return;
+    file.olderStart = night + CMyOleDateTimeSpan::fromSeconds(open.front().start);
+    file.recordings[open.front().filed]; // the times in the file count from the first one
+    file.older = {{}, shareOut(older.events, open)};
+    nameAnalysis(file, older, open);
 }
