@@ -66,6 +66,7 @@ std::shared_ptr<CKestoAutoData> downloadOf(const DeviceDescription &device)
         usage += session->GetUsageDuration();
         data->SetDateTimeDownload(session->GetNCDate() + CMyOleDateTimeSpan(1, 10, 15, 0));
     }
+    data->currentSettings().SetDate(data->GetDownloadDateTime());
     data->SetComplianceDuration(device.complianceMinutes ? spanOf(*device.complianceMinutes) : usage);
     const Moment &first = device.firstUse;
     data->SetDateTime1stCompliance(

@@ -6,7 +6,6 @@
 #include "common/foundation/storage/encoded_file.h"
 #include "common/foundation/texts/notifier.h"
 #include "gearbase/data/download/device_data.h"
-#include "plugin/device/settings/settings_record.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -23,18 +22,6 @@ void serializeHeader(Archive &archive, DataFileHeader &header)
 {
     archive.version();
     archive &header.deviceType &header.name;
-}
-
-/// A memory card tells the settings of its last session, and may be read weeks later.
-CMyOleDateTime whenInForce(const CKestoBaseData &data)
-{
-    const CMyOleDateTime read = data.GetDownloadDateTime();
-    const auto sessions = data.recorded();
-    if (data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard || sessions.empty() ||
-        !sessions.front()->GetDateTime().isSet())
-        return read;
-    const CMyOleDateTime end = sessions.front()->GetEndDateTime();
-    return end > data.GetDateTime1stCompliance() && end < read ? end : read;
 }
 
 } // namespace
@@ -71,9 +58,6 @@ DataFileState readDataFile(CKestoBaseData &data, const QString &path)
         return DataFileState::Damaged;
     }
     const int sessions = data.SortSessionFromDLD();
-    if (auto *settings = dynamic_cast<CKestoAutoSettings *>(data.GetCurrentSettings());
-        settings && !settings->holdsFactoryValues(CKestoAutoSettings::Pressures))
-        settings->SetDate(whenInForce(data));
     if (sessions < 1)
         return sessions < 0 ? DataFileState::Damaged : DataFileState::WithoutSessions;
     data.SetSourcePath(QFileInfo(path).path());

@@ -74,6 +74,19 @@ std::unique_ptr<CKestoAutoSettings> lastingSettingsOf(const CKestoBaseSession &s
     return settings;
 }
 
+/// A memory card tells the settings of its last session, and may be read weeks later. A damaged one tells no
+/// date to rely on.
+CMyOleDateTime whenInForce(const CKestoBaseData &data)
+{
+    const CMyOleDateTime read = data.GetDownloadDateTime();
+    const auto sessions = data.recorded();
+    if (data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard || sessions.empty() ||
+        sessions.front()->GetState() != SESSION_STATE::Ok)
+        return read;
+    const CMyOleDateTime end = sessions.front()->GetEndDateTime();
+    return end > data.GetDateTime1stCompliance() && end < read ? end : read;
+}
+
 } // namespace
 
 CKestoAutoData::CKestoAutoData() = default;
@@ -135,6 +148,8 @@ int CKestoAutoData::SortSessionFromDLD()
     takeTextsAndStacks(*header);
     TimeStampAndRegisterSettings();
     followSessions();
+    if (!m_device.currentSettings.holdsFactoryValues(CKestoAutoSettings::Pressures))
+        m_device.currentSettings.SetDate(whenInForce(*this));
     return sessions;
 }
 

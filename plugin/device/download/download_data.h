@@ -33,6 +33,7 @@ public:
 
     /// Cuts the raw download into sessions, settings, stacks and texts. Answers the number of sessions,
     /// 0 when none was valid, -1 for a missing, foreign or damaged download. Shows nothing: workers call it.
+    /// Needs the download's date: it dates the current settings, unless a card's last session does.
     int SortSessionFromDLD() override;
     int ConcatenateWith(const CPPCData &other, int index, int count) override;
     void ClearParsedData() override;

@@ -44,6 +44,14 @@ std::optional<QString> askInventoryNumber(CommandContext &context, const QString
     return askText(context, Txt::InventoryNumber, proposed, 10);
 }
 
+void prepareForNewPatient(CommandContext &context, const QString &reference)
+{
+    context.change([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(reference); });
+    context.data.DestroySessions(); // also when the rest fails
+    context.data.currentSettings().SetPatientReference(reference);
+    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
+}
+
 void OnInventoryNumber(CommandContext &context)
 {
     const std::optional<QString> number =

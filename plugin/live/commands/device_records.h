@@ -12,6 +12,10 @@ struct CommandContext;
 std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed);
 std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed);
 
+/// With a new reference the device erases itself and goes back to its default settings, but would keep the
+/// changes that were planned for the former patient.
+void prepareForNewPatient(CommandContext &context, const QString &reference);
+
 void OnInventoryNumber(CommandContext &context);
 void OnSerialPortSetup(CommandContext &context);
 void OnPatientInformation(CommandContext &context);

@@ -50,7 +50,6 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
     return true;
 }
 
-/// The device erases itself and goes back to its default settings, but keeps the programmed ones.
 bool enterNewPatient(CommandContext &context)
 {
     // With the former patient's reference the next nights would pass for his.
@@ -59,10 +58,7 @@ bool enterNewPatient(CommandContext &context)
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))
         return false;
-    context.change([&](CKestoAutoProtocol &protocol) { protocol.WritePatientReference(*reference); });
-    context.data.DestroySessions(); // also when the rest fails
-    context.data.currentSettings().SetPatientReference(*reference);
-    context.change([](CKestoAutoProtocol &protocol) { protocol.EraseSettingsConfig(); });
+    prepareForNewPatient(context, *reference);
     return true;
 }
 

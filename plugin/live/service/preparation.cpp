@@ -116,16 +116,14 @@ bool enterReferenceAndResetUnit(CommandContext &context, const QString &serialNu
         askPatientReference(context, 'R' + serialNumber.trimmed().right(7));
     if (!reference)
         return false;
+    prepareForNewPatient(context, *reference);
     CKestoAutoSettings settings = context.data.currentSettings();
     context.change([&](CKestoAutoProtocol &protocol) {
-        protocol.WritePatientReference(*reference);
         protocol.ReadDeviceUserSettings(settings);
-        protocol.EraseSettingsConfig(); // the former patient's planned changes
         settings.SetPressureUnit(CPAP_PRESSURE_UNIT::CmH2O);
         protocol.WriteUserConfig(settings);
     });
     context.data.currentSettings() = settings;
-    context.data.DestroySessions();
     return true;
 }
 

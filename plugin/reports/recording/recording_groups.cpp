@@ -136,12 +136,10 @@ void AddReportSettingGroupPart(const RecordingReport &report, int group, const C
             report.addRow(group, caption, value);
 }
 
-/// Settings of joined readings have the date of their own one, which need not have been made last.
-void AddPeriodLastSettings(const RecordingReport &report, const CKestoBaseData &data,
-                           const CKestoAutoSettings &settings)
+void AddPeriodLastSettings(const RecordingReport &report, const CKestoAutoSettings &settings)
 {
-    const CMyOleDateTime own = settings.GetDate(), read = own.isSet() ? own : data.GetDownloadDateTime();
-    const QString date = read.isSet() ? ' ' + read.Format(text(Txt::DatePattern)) : QString();
+    const CMyOleDateTime inForce = settings.GetDate();
+    const QString date = inForce.isSet() ? ' ' + inForce.Format(text(Txt::DatePattern)) : QString();
     AddReportSettingGroupPart(report, report.AddGroup(text(Txt::LastSettings) + date), settings, settings);
 }
 
@@ -177,7 +175,7 @@ private:
     {
         AddReportNotesGroup(m_device, m_recording.patient());
         AddReportRecordGroup(m_device, m_figures);
-        AddPeriodLastSettings(m_device, m_recording.data(), m_settings);
+        AddPeriodLastSettings(m_device, m_settings);
         if (m_settings.IsBilevel())
             CBrivoBilevelOxyReportPart(m_figures).AddMainElementsTable(m_device);
         else
@@ -195,7 +193,7 @@ private:
         addPolygraphyHeading(m_cordix);
         AddReportRecordGroup(m_cordix, m_figures);
         if (m_settings.IsBilevel()) {
-            AddPeriodLastSettings(m_device, m_recording.data(), m_settings);
+            AddPeriodLastSettings(m_device, m_settings);
             const CBrivoBilevelOxyReportPart bilevel(m_figures);
             bilevel.AddCDXRespiratoryEventsTable(m_cordix);
             bilevel.AddCDXBodyPositionTable(m_cordix);

@@ -157,7 +157,6 @@ TEST_F(Analysis, ThePatientCardStartsFromWhatThePresentDeviceWasToldLast)
     const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
     const auto latest = std::make_shared<CKestoAutoSettings>(
         dynamic_cast<const DeviceSession &>(*data->GetSession(0)).GetSettings());
-    data->currentSettings().SetDate(data->GetDownloadDateTime());
     latest->SetDate(june(20, 9, 5));
     const auto inForceOn = [](const char *date) { return formatText(Txt::SettingsInForceOn, QString(date)); };
     const struct {

@@ -50,7 +50,7 @@ TEST(RecordingGroups, StandInTheirOrder)
          polygraphy + "Asynchrony events*|SpO2|Heart rate"}};
     for (const Case &c : cases) {
         ReportedNight night(c.type, c.isPolygraphy, c.without);
-        night.data->SetDateTimeDownload({2024, 12, 28, 9, 0, 0});
+        night.data->currentSettings().SetDate({2024, 12, 28, 9, 0, 0});
         night.update();
         night.update();
         EXPECT_EQ(night.device.titles(), c.device);
