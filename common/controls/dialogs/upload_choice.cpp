@@ -49,6 +49,7 @@ CDlgSendToServer::CDlgSendToServer(const Sessions &sessions, SVR_SENDING_MODE mo
     layout->addWidget(addButtons(Txt::Send_3114), 6, 0, 1, 3);
     layout->setColumnStretch(2, 1);
     layout->setSizeConstraint(QLayout::SetFixedSize);
+    m_modes->checkedButton()->setFocus(); // in the date, an arrow key would choose
 }
 
 SVR_SENDING_MODE CDlgSendToServer::GetServerSendingMode() const

@@ -2,7 +2,6 @@
 
 #include <QAbstractSpinBox>
 #include <QApplication>
-#include <QButtonGroup>
 #include <QComboBox>
 #include <QLineF>
 #include <QMouseEvent>
@@ -90,6 +89,16 @@ void leadTabToChosen(const QRadioButton &chosen)
             choice->setFocusPolicy(choice == &chosen ? Qt::StrongFocus : Qt::ClickFocus);
 }
 
+/// Under X11 the toolkit hands the focus on to a box that opens, and does not take it back from one that has
+/// gone before it came.
+void returnFocus(const QWindow &hidden)
+{
+    QWindow *const owner = hidden.transientParent();
+    if (owner && !QGuiApplication::focusWindow() &&
+        QGuiApplication::applicationState() == Qt::ApplicationActive)
+        owner->requestActivate();
+}
+
 } // namespace
 
 SteadyHand::SteadyHand()
@@ -169,6 +178,7 @@ bool SteadyHand::drops(QWindow &receiver, QEvent &event)
     case QEvent::Hide:
         if (&receiver == m_last.window)
             m_last.window = nullptr;
+        returnFocus(receiver);
         return false;
     default:
         return false;
@@ -187,7 +197,9 @@ bool SteadyHand::dropsPress(QWindow &receiver, const QMouseEvent &event)
     const bool isDropped = isSecondHalf(press) || isUnseen(press);
     if (isDropped)
         m_dropped = press.button;
-    if (isDropped && m_last.type != Qt::Popup) { // there may be a third one; below a list it is meant
+    if (isDropped && m_last.type == Qt::Popup)
+        return true; // what lies below a list waits from the choice on, however many clicks come
+    if (isDropped) { // there may be a third one
         press.window = nullptr;
         press.type = m_last.type;
     }

@@ -14,7 +14,8 @@ class QWidget;
 
 /// What a hand does once counts once, whatever opens or closes under it. The second half of a double-click, a
 /// key held a little too long and a wheel that is meant for the page reach nothing that has just come in
-/// their way, and Tab comes to the chosen one of several. Works for the whole program while it lives.
+/// their way, Tab comes to the chosen one of several, and no box takes the focus away with it. Works for the
+/// whole program while it lives.
 class SteadyHand : public QObject
 {
 public:

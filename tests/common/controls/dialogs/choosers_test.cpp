@@ -11,6 +11,7 @@
 #include "tests/support/worked_dialog.h"
 
 #include <QAbstractButton>
+#include <QApplication>
 #include <QDir>
 #include <QLineEdit>
 #include <QTreeWidget>
@@ -59,6 +60,9 @@ TEST(UploadChoice, TakesATypedDateOrRefusesIt)
     const CMyOleDateTime first(2023, 8, 27, 8, 0, 0), last(2023, 12, 24, 8, 0, 0);
     CDlgSendToServer dialog({{}, first, last, first}, SVR_SENDING_MODE::All);
     dialog.show();
+    QApplication::setActiveWindow(&dialog);
+    EXPECT_EQ(dialog.focusWidget(), dialog.findChild<QWidget *>("mode2"))
+        << "in the date, an arrow key chooses";
     type(dialog, "date", "2512/2023");
     EXPECT_EQ(dialog.GetServerSendingMode(), SVR_SENDING_MODE::SinceDate);
     EXPECT_EQ(refusalOf(dialog), "Incorrect Date/hour !");

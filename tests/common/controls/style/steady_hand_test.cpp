@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDialog>
 #include <QExposeEvent>
 #include <QLineEdit>
 #include <QMouseEvent>
@@ -167,7 +168,7 @@ TEST_F(SteadyHands, SeveralClicksAreOneAndADoubleClickStaysOne)
     click(box, {900, 250});
     EXPECT_EQ(box.presses, 3);
 
-    // Whoever has chosen in a list and goes on clicking means what lies below.
+    // Whoever has chosen in a list and goes on clicking means what lies below, but only after a while.
     open(list);
     wait(1000);
     click(list);
@@ -176,7 +177,7 @@ TEST_F(SteadyHands, SeveralClicksAreOneAndADoubleClickStaysOne)
         wait(300);
         click(box);
     }
-    EXPECT_EQ(box.presses, 5);
+    EXPECT_EQ(box.presses, 4);
 }
 
 TEST_F(SteadyHands, NobodyAnswersABoxThatHasJustCome)
@@ -230,6 +231,22 @@ TEST_F(SteadyHands, AHeldKeyAnswersOnceButGoesOnTypingAndMoving)
     wait(10);
     sendKey(box, QEvent::KeyPress, Qt::Key_Return);
     EXPECT_EQ(box.keys, 0);
+}
+
+TEST(SteadyHand, GivesTheFocusBackFromABoxThatHasGoneBeforeItCame)
+{
+    QWidget page;
+    page.show();
+    {
+        QDialog question(&page);
+        question.show();
+        QCoreApplication::processEvents();
+    }
+    QDialog box(&page);
+    box.show();
+    box.hide();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(QGuiApplication::focusWindow(), page.windowHandle());
 }
 
 TEST(SteadyHand, LeadsTabToTheChosenOneOfSeveral)
