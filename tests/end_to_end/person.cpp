@@ -58,7 +58,7 @@ Person::Person()
           {"yes", [](QDialog &box) { return box.findChild<QWidget *>("yes")->isVisible() ? "yes" : "ok"; }}}
 {
     QObject::connect(&m_eyes, &QTimer::timeout, [this] { look(); });
-    m_eyes.start(20);
+    m_eyes.start(200); // a box that opens has the keyboard before anybody answers it
 }
 
 /// A box is answered at the second look, when it has filled itself.
