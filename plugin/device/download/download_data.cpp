@@ -74,14 +74,13 @@ std::unique_ptr<CKestoAutoSettings> lastingSettingsOf(const CKestoBaseSession &s
     return settings;
 }
 
-/// A memory card tells the settings of its last session, and may be read weeks later. A damaged one tells no
-/// date to rely on.
+/// A memory card tells the settings of its last session, and may be read weeks later.
 CMyOleDateTime whenInForce(const CKestoBaseData &data)
 {
     const CMyOleDateTime read = data.GetDownloadDateTime();
     const auto sessions = data.recorded();
     if (data.GetComplianceOrigin() != COMPLIANCE_ORIGIN::SdCard || sessions.empty() ||
-        sessions.front()->GetState() != SESSION_STATE::Ok)
+        !sessions.front()->GetDateTime().isSet())
         return read;
     const CMyOleDateTime end = sessions.front()->GetEndDateTime();
     return end > data.GetDateTime1stCompliance() && end < read ? end : read;
