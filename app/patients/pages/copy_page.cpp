@@ -243,7 +243,7 @@ void CopyPage::OnCopyAll()
         (!hasPatientFolders(target().root) || isDiskAway(target().root))) {
         CDlgConfirmation question(window());
         question.preferCancel();
-        if (question.ShowConfirmationDlg(formatText(Txt::CopyTargetIsEmptyNow, target().root),
+        if (question.ShowConfirmationDlg(formatText(Txt::CopyTargetLacksCopies, target().root),
                                          text(Txt::DoYouWantToContinue), "patient-warning",
                                          true) != BoxResult::Ok)
             return;

@@ -34,8 +34,8 @@ struct PatientInFolder {
     FileStamp file;
 };
 
-/// Nothing when that folder of the root holds no patient file of its own name, ignoring case. Where it
-/// seems to, names are put right first.
+/// Nothing when that folder of the root holds no patient file of its own name, ignoring case. Before it says
+/// so, it puts names right.
 std::optional<PatientInFolder> patientIn(const QString &root, const QString &folderName);
 
 /// By its extension: ".jpg", ".jpeg", ".gif" or ".bmp".
