@@ -38,12 +38,16 @@ struct KnownNights {
 
 /// A card can stay in the device when that goes to its next patient, with recordings of the one before. The
 /// patient's own lie at one of his sessions: both have the same clock, even where that is wrong. In the hour
-/// before a session only what begins there is his: the last night of the one before may end there.
-bool isUnknown(const COxySet &recording, const KnownNights &known)
+/// before a session only what begins there is his: the last night of the one before may end there. Of a night
+/// in `refused`, which the user did not add, not even that: the one before may have got up and slept on.
+bool isUnknown(const COxySet &recording, const KnownNights &known,
+               const std::set<CMyOleDateTime> &refused = {})
 {
     const auto [start, end] = recording.period();
-    const auto isAt = [from = start.value(), to = end.value()](const auto &session) {
-        return (session.first <= from || session.first + hour <= to) && session.second >= from;
+    const bool isRefused = refused.contains(start.GetNCDate());
+    const auto isAt = [isRefused, from = start.value(), to = end.value()](const auto &session) {
+        return ((!isRefused && session.first <= from) || session.first + hour <= to) &&
+               session.second >= from;
     };
     const auto isListed = [&](const auto *index) { return recording.isListedIn(*index); };
     return std::ranges::none_of(known.sessions, isAt) && std::ranges::none_of(known.indices, isListed);
@@ -90,7 +94,7 @@ void askForUnknownRecordings(const CKestoBaseData &download, const std::vector<S
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     const std::set<CMyOleDateTime> nights = unknownNights(card.recordings(), known);
     if (!nights.empty() && !addsRecordings(listOf(nights)))
-        card.leaveOnCard([&](const COxySet &recording) { return isUnknown(recording, known); });
+        card.leaveOnCard([&](const COxySet &recording) { return isUnknown(recording, known, nights); });
 }
 
 /// The patient is locked for one at a time, so that others get their turn.

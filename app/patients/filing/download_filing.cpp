@@ -119,6 +119,7 @@ private:
     std::optional<QString> findEqualDownload(const CSLDataObservance &record, const QString &newName) const;
     bool isFromCard() const { return m_download.GetComplianceOrigin() == COMPLIANCE_ORIGIN::SdCard; }
     bool isFormerDevice() const;
+    bool isReplacedBy(const QString &present) const;
     bool hasBeenPassedOn(const CMyOleDateTime &lastNight);
     bool isOutdatedCard();
     FilingResult fileData();
@@ -417,6 +418,25 @@ bool Filing::isFormerDevice() const
     });
 }
 
+/// Whether the patient had exchanged the device for the present one before either was read for him: both came
+/// on one day, and he first slept with the present one in the week behind the last night of the other.
+bool Filing::isReplacedBy(const QString &present) const
+{
+    const std::vector<StoredDownload> readings = m_document.readings();
+    const auto firstOf = [&](const QString &serialNumber) -> const CKestoBaseData & {
+        const auto serialNumberOf = [](const auto &reading) { return reading.data->GetSerialNumber(); };
+        const auto first = std::ranges::find(readings, serialNumber, serialNumberOf);
+        return first == readings.end() ? m_download : *first->data;
+    };
+    const CKestoBaseData &replacing = firstOf(present), &replaced = firstOf(m_serialNumber);
+    const auto nights = replacing.recorded();
+    const CMyOleDateTime firstNight = nights.empty() ? CMyOleDateTime() : nights.back()->GetDateTime(),
+                         lastNight = m_download.recorded().front()->GetDateTime();
+    return firstNight > lastNight && firstNight <= lastNight + CMyOleDateTimeSpan(7) &&
+           replacing.GetDownloadDateTime().GetTruncate('d') ==
+               replaced.GetDownloadDateTime().GetTruncate('d');
+}
+
 /// Whether somebody else has had the device since this card was written. Two of three decide, as clocks and
 /// hour meters can be set: it was the patient's before, the other one used it later, and read it later.
 bool Filing::hasBeenPassedOn(const CMyOleDateTime &lastNight)
@@ -444,7 +464,7 @@ bool Filing::hasBeenPassedOn(const CMyOleDateTime &lastNight)
 }
 
 /// A card that lay in a drawer does not bring a former device back: the patient has the present one since, or
-/// somebody else has got his. A device that is new to him becomes the present one, whatever its clock says.
+/// somebody else has got his. Any other that is new to him becomes the present one, whatever its clock says.
 bool Filing::isOutdatedCard()
 {
     const auto &nights = m_download.sessions().elements();
@@ -454,7 +474,7 @@ bool Filing::isOutdatedCard()
     if (hasBeenPassedOn(lastNight))
         return true;
     const QString present = m_patient->device().serialNumber;
-    return !present.isEmpty() && present != m_serialNumber && isFormerDevice() &&
+    return !present.isEmpty() && present != m_serialNumber && (isFormerDevice() || isReplacedBy(present)) &&
            std::ranges::any_of(m_document.readings(), [&](const StoredDownload &reading) {
                return reading.data->GetSerialNumber() == present && tellsOfLaterUse(*reading.data, lastNight);
            });

@@ -608,6 +608,11 @@ TEST_F(DownloadFiling, TellsWhenTheSettingsOfAReadingWereInForce)
 TEST_F(PresentDevice, BelongsToWhomHasItNow)
 {
     using enum FilingResult;
+    const auto from = [](int night) {
+        return [night](DeviceDescription &device) {
+            device.sessions.erase(device.sessions.begin(), device.sessions.begin() + night - 1);
+        };
+    };
     expect({
         {"a former device's card",
          {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {4, 6, true, march(9)}},
@@ -669,6 +674,22 @@ TEST_F(PresentDevice, BelongsToWhomHasItNow)
          8},
         {"a former device once more, a night of the other one years ahead",
          {{3, 7}, {.nights = 4, .pressure = 8, .device = "B", .change = ahead}, {6, 6, true}},
+         "A",
+         6},
+        {"exchanged before the first visit, the present one's card is read first, the other twice",
+         {{.nights = 9, .pressure = 8, .card = true, .date = march(12), .device = "B", .change = from(6)},
+          {4, 6, true, march(12)},
+          {4, 6, true, march(13), AlreadyFiled}},
+         "B",
+         8},
+        {"the same, but he has the other one back, whose clock was lost meanwhile",
+         {{.nights = 9, .pressure = 8, .card = true, .date = march(12), .device = "B", .change = from(6)},
+          {.nights = 5, .card = true, .date = march(12), .change = firstDate}},
+         "A",
+         6},
+        {"a device on loan, whose nights are those of others",
+         {{.nights = 20, .pressure = 8, .card = true, .date = march(22), .device = "B", .change = from(13)},
+          {4, 6, true, march(22)}},
          "A",
          6},
         {"two devices in turn", {{3, 7}, {.nights = 5, .pressure = 8, .device = "B"}, {7, 6, true}}, "A", 6},
@@ -990,6 +1011,12 @@ TEST_F(DownloadFiling, FilesARecordingWhereItsNightGoes)
          .unknown = "08/03/2024",
          .left = {"DATA0001"},
          .blocks = 8 * 360},
+        {"the same, he got up and slept on, and one of his own behind the trial",
+         {},
+         {{2024, 3, 9, 7, 10, 0}},
+         {{2024, 3, 8, 22, 40, 0}, {2024, 3, 9, 6, 12, 0}, {2024, 3, 9, 8, 40, 0}},
+         "08/03/2024",
+         {"DATA0001", "DATA0002"}},
         {"put on again within the hour", {}, {{2024, 3, 9, 10, 0, 0}}, {{2024, 3, 9, 9, 0, 0}}},
         {.name = "a wrong bit in the number of a block",
          .nights = {{2024, 3, 3, 22, 0, 0}},
