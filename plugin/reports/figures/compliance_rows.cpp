@@ -40,7 +40,7 @@ QString daysText(const PeriodAnalysis &analysis, int days, const char *pattern, 
 
 int daysWithEnoughUsage(const PeriodAnalysis &analysis)
 {
-    return static_cast<int>(analysis.period().GetDaysMinUsageDuration(analysis.parameters().getObsHours()));
+    return analysis.daysOfUse(60 * static_cast<int>(analysis.parameters().getObsHours()));
 }
 
 ReportRow daysByUsage(const PeriodAnalysis &analysis, const char *comparison, int days)

@@ -32,6 +32,21 @@ Days daysBetween(int first, int last)
     return days;
 }
 
+/// For how many minutes of a day, which runs from noon to noon, a session from before had the mask on; 0
+/// unless it did so beyond midnight.
+int minutesFromBefore(const CKestoBaseSession &session, int day, unsigned leakCurve)
+{
+    const int noon = wholeMinutes(CMyOleDateTime(day + 0.5) - session.GetDateTime());
+    const int end = std::min(noon + 24 * 60, static_cast<int>(session.Get1mnBlocNumber()));
+    const auto wornFrom = [&](int minute) {
+        int worn = 0;
+        for (; minute < end; ++minute)
+            worn += session.GetCurveData(leakCurve, static_cast<unsigned>(minute)) != noLeakValue;
+        return worn;
+    };
+    return wornFrom(noon + 12 * 60) > 0 ? wornFrom(noon) : 0;
+}
+
 } // namespace
 
 PeriodAnalysis::PeriodAnalysis(std::shared_ptr<CKestoAutoData> data, std::shared_ptr<CSLDataPatient> patient)
@@ -164,11 +179,24 @@ bool PeriodAnalysis::select(const CMyOleDateTime &first, const CMyOleDateTime &l
                   whom);
 }
 
-int PeriodAnalysis::daysOfUse() const
+int PeriodAnalysis::daysOfUse(int leastMinutes) const
 {
-    return static_cast<int>(std::ranges::count_if(m_selectedNights, [](const Night *night) {
-        return wholeMinutes(night->figures->GetUsageDuration()) > 0;
-    }));
+    const auto &sessions = m_data->sessions().elements(); // the one from before may lie outside the period
+    const unsigned leakCurve = isBilevel() ? 2 : 1;
+    auto next = sessions.begin();
+    const CKestoBaseSession *before = nullptr;
+    auto night = m_selectedNights.begin();
+    int count = 0;
+    for (const CMyOleDateTime &date : m_selectedDays) {
+        const int day = dayNumber(date);
+        for (; next != sessions.end() && dayNumber((*next)->GetNCDate()) < day; ++next)
+            before = next->get();
+        const bool hasOwn = night != m_selectedNights.end() && dayOf(**night) == day;
+        const int minutes = (hasOwn ? wholeMinutes((*night++)->figures->GetUsageDuration()) : 0) +
+                            (before ? minutesFromBefore(*before, day, leakCurve) : 0);
+        count += minutes >= leastMinutes;
+    }
+    return count;
 }
 
 std::vector<const DeviceSession *> PeriodAnalysis::selectedSessions() const

@@ -60,8 +60,10 @@ public:
 
     // Of the selection, with the exclusions of the parameters
     const DevicePeriod &period() const { return *m_period; }
-    /// On which the mask was worn: the device can run without it all night.
-    int daysOfUse() const;
+    /// On which the mask was worn for so many minutes: the device can run without it all night. They may lie
+    /// in a session from before that goes on beyond midnight: with ventilation day and night none may begin
+    /// on it.
+    int daysOfUse(int leastMinutes = 1) const;
     /// The exclusions have left at least one.
     bool hasMinutes() const { return m_period->Get_Current_Index_Denominator() > 0; }
     double pressurePercentile() const { return m_pressurePercentile; } ///< tenths of cmH2O

@@ -1,5 +1,6 @@
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/patient/patient_record.h"
+#include "plugin/reports/figures/compliance_rows.h"
 #include "plugin/reports/figures/night_values.h"
 #include "tests/plugin/reports/figures/analysed_week.h"
 
@@ -42,6 +43,42 @@ TEST_F(Analysis, ANightOfAWrongClockIsNotSelectedAtFirst)
     EXPECT_EQ(analysis.selectedDays(), daysOfJune({1, 2, 3, 4, 5, 6, 7}));
     EXPECT_TRUE(analysis.select({{2024, 1, 1, 0, 0, 0}}));
     EXPECT_EQ(analysis.daysOfUse(), 1);
+}
+
+TEST_F(Analysis, WhoeverIsVentilatedDayAndNightHasNoDayWithoutUse)
+{
+    for (const DeviceType type : {DeviceType::Auto2700, DeviceType::Bilevel2720}) {
+        DeviceDescription device;
+        device.type = type;
+        device.ringWords = 0x10000;
+        // 23 hours from ten past noon, then from ten to: on every other day none of them begins.
+        for (int day = 1; day <= 7; ++day)
+            device.sessions.push_back({{2022, 6, day, 11 + day % 2, day % 2 == 1 ? 10 : 50, 0},
+                                       std::vector<TherapyMinute>(23 * 60)});
+        // Washed at nine on the 3rd: just an hour begins on the 2nd.
+        device.sessions[1].minutes.resize(21 * 60);
+        device.sessions.insert(device.sessions.begin() + 2,
+                               {{2022, 6, 3, 9, 30, 0}, std::vector<TherapyMinute>(60)});
+        const auto data = downloadOf(device);
+        const PeriodAnalysis week(data, nullptr);
+        EXPECT_EQ(GetDaysWithUtilisation(week).value, "7 (100%)");
+        EXPECT_EQ(GetPercentageOfDaysWithUtilisationIsGTH(week).value, "7 (100 %)");
+        EXPECT_EQ(week.daysOfUse(21 * 60), 7);
+        EXPECT_EQ(week.daysOfUse(22 * 60), 6) << "all but the 2nd, with ten minutes less";
+        data->SetFilterBounds(june(4), june(5));
+        EXPECT_EQ(PeriodAnalysis(data, nullptr).daysOfUse(), 2) << "the 4th is used from the 3rd on";
+
+        // The device runs on without the mask from eleven in the evening of the 4th.
+        auto &minutes = device.sessions[4].minutes;
+        std::fill(minutes.begin() + 670, minutes.end(), TherapyMinute{.maskOn = false});
+        EXPECT_EQ(PeriodAnalysis(downloadOf(device), nullptr).daysOfUse(), 6);
+        // From noon on, but for twenty minutes after midnight.
+        std::fill(minutes.begin() + 10, minutes.end(), TherapyMinute{.maskOn = false});
+        std::fill_n(minutes.begin() + 750, 20, TherapyMinute());
+        const PeriodAnalysis hardlyWorn(downloadOf(device), nullptr);
+        EXPECT_EQ(GetDaysWithUtilisation(hardlyWorn).value, "7 (100%)");
+        EXPECT_EQ(GetPercentageOfDaysWithUtilisationIsGTH(hardlyWorn).value, "6 (86 %)");
+    }
 }
 
 TEST_F(Analysis, ASelectionIsPutInOrderAndToldOnce)
