@@ -59,9 +59,12 @@ QString withKnownParts(const QString &notes, const QString &known = {})
 }
 
 /// Whether `known` was filled in for the same person. Relatives contradict in one entry, as does whoever has
-/// married or was corrected, but seldom share the initial of the first name, or without one of the last name.
+/// married or was corrected, but seldom share the birth date, or the first (else the last) name's initial.
 bool areEntriesHis(const CSLDataPatient &patient, const CSLDataPatient &known)
 {
+    const PatientComparison comparison(CPUIDIdentity::of(patient), CPUIDIdentity::of(known));
+    if (comparison.haveSameBirthDate())
+        return true;
     QString name = givenName(patient.info.firstName), knownName = givenName(known.info.firstName);
     if (name.isEmpty() || knownName.isEmpty()) {
         name = givenLastName(patient.info.lastName, patient.GetPUID());
@@ -69,7 +72,6 @@ bool areEntriesHis(const CSLDataPatient &patient, const CSLDataPatient &known)
     }
     if (!name.isEmpty() && !knownName.isEmpty() && nameOrder(name).front() != nameOrder(knownName).front())
         return false;
-    const PatientComparison comparison(CPUIDIdentity::of(patient), CPUIDIdentity::of(known));
     return comparison.with(CommonDownloads::Some) == PatientMatch::Same;
 }
 

@@ -23,6 +23,7 @@ public:
     PatientMatch with(CommonDownloads downloads) const;
     /// Nothing when it takes their downloads to tell.
     std::optional<PatientMatch> withoutDownloads() const;
+    bool haveSameBirthDate() const { return m_birthDate == Entry::Equal; }
 
 private:
     enum class Entry { Missing, Equal, Different };

@@ -498,14 +498,17 @@ TEST_F(CopyingPatients, LeavesWhatTheCopyDoesNotKnow)
          [](auto &p) { (p.physicians[0] = {}).Name = "Petit"; }},
         {"another insurance", [](auto &p) { p.insurance.name = "Caisse"; }, true,
          [](auto &p) { p.insurance.name = "Caisse", p.info.insuranceNumber.clear(); }},
-        {"another person", [](auto &p) { p.info.lastName = "Petit", p.info.firstName = "Jean"; }, true,
-         become("Petit", "Jean", someBirthDate)},
+        {"another person", become("Petit", "Jean", {1989, 9, 9, 0, 0, 0})},
         {"her husband", become("Durand", "Jean"), true, become("Durand", "Jean")},
         {"another last name alone", become("Petit", {}), true, become("Petit", {})},
         {"another spelling", [](auto &p) { p.info.firstName = "María"; }},
         {"another spelling of the last name alone", become("Đurand", {}), true,
          [](auto &p) { p.info.lastName = "Đurand"; }},
         {"a married name", [](auto &p) { p.info.lastName = "Petit"; }},
+        {"a first name put right",
+         [](auto &p) { p.info.firstName = "Anne", p.info.birthDate = {1960, 5, 17, 8, 0, 0}; }},
+        {"exchanged names put right",
+         [](auto &p) { p.info.lastName = "Marie", p.info.firstName = "Durand"; }},
     };
     for (const auto &c : cases) {
         SCOPED_TRACE(c.name);
