@@ -46,7 +46,8 @@ PendingFile::PendingFile(const QString &path) : m_file(path)
     if (m_file.open(QIODevice::WriteOnly))
         return;
     const bool isFull = m_file.errorString() == qt_error_string(ENOSPC); // Qt tells the reason as a text only
-    throw failure(path, isFull ? ENOSPC : EACCES, FileError::Cause::Denied);
+    throw FileError(path, isFull ? FileError::Cause::DiskFull : FileError::Cause::Denied,
+                    m_file.errorString());
 }
 
 /// All of it is on the disk then: no file of several is renamed before the others have found their place.

@@ -72,3 +72,15 @@ TEST(StoredFile, IsMissingOnlyWhenTheSystemSaysSo)
         }
     }
 }
+
+TEST(StoredFile, TellsWhyItCannotBeCreated)
+{
+    const TestHome home;
+    try {
+        writeWholeFile(home.file("absent/a"), "new");
+        ADD_FAILURE();
+    } catch (const FileError &error) {
+        EXPECT_EQ(error.cause, FileError::Cause::Denied);
+        EXPECT_EQ(error.what(), (home.file("absent/a") + ": " + qt_error_string(ENOENT)).toStdString());
+    }
+}
