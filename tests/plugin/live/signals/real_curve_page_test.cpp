@@ -230,6 +230,7 @@ TEST_F(RealCurvePage, CapturesIntoThePatientsRootWhateverTheSerialNumber)
     open();
     ASSERT_TRUE(curvesRun());
     view->run([](CommandContext &context) { context.data.SetSerialNumber("../A:0|123"); });
+    answerAs("../A:0|123");
     click("curveCapture");
     ASSERT_EQ(notifier->opened().size(), 1u);
     const QFileInfo file(notifier->opened().front());
@@ -240,6 +241,12 @@ TEST_F(RealCurvePage, CapturesIntoThePatientsRootWhateverTheSerialNumber)
     click("curveCapture");
     EXPECT_EQ(notifier->opened().size(), 1u);
     EXPECT_EQ(notifier->messages().size(), 1u);
+
+    shell.root = root.path();
+    answerAs("OTHER");
+    click("curveCapture");
+    EXPECT_EQ(notifier->opened().size(), 1u) << "the curves are somebody else's";
+    EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
 } // namespace
