@@ -163,7 +163,9 @@ void CKestoAutoSDCard::ModifyItem(int position, CPPCSettings *record)
     case TargetDevice:
         break;
     case NewPatient:
-        if (const auto reference = dialogs.editReference(settings->GetPatientReference())) {
+        if (const QString present = settings->GetPatientReference();
+            const auto reference =
+                dialogs.editReference(present.isEmpty() ? settings->nextPatientReference() : present)) {
             settings->SetPatientReference(*reference);
             SetMask(CKestoAutoSettings::NewPatient);
         }

@@ -1,5 +1,7 @@
 #include "plugin/device/settings/settings_record.h"
 
+#include "common/foundation/values/clock.h"
+
 #include <algorithm>
 #include <stdexcept>
 #include <tuple>
@@ -142,6 +144,13 @@ bool CKestoAutoSettings::isSameTherapy(const CKestoAutoSettings &other) const
     return comfort(*this) == comfort(other) &&
            (IsBilevel() ? IsSameBilevelSettings(other)
                         : IsContentEqual(other) && AlgorithmParameters::operator==(other));
+}
+
+QString CKestoAutoSettings::nextPatientReference() const
+{
+    const CMyOleDateTime now = Clock::now();
+    const QString ofTheDay = now.Format("R%d%m%y");
+    return GetPatientReference().trimmed() == ofTheDay ? now.Format("R%H%M%S") : ofTheDay;
 }
 
 void CKestoAutoSettings::SetPourcentDimAmpPause(int percent)

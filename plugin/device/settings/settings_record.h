@@ -125,6 +125,9 @@ public:
     void SetPourcentDimAmpPause(int percent);
 
     // Identity and counters
+    /// Proposed for the next patient: the day's, or the time's where the device has that already. With the
+    /// former one's reference the next nights would pass for his.
+    QString nextPatientReference() const;
     const QString &GetClientNumber() const { return m_values.clientNumber; }
     void SetClientNumber(const QString &number) { m_values.clientNumber = number; }
     const QString &GetLCD() const { return m_lcd; }

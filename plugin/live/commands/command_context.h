@@ -56,9 +56,8 @@ struct CommandContext {
 
     /// Every write and every erase: nothing reaches another device that has been plugged in meanwhile.
     void change(const LiveWorker::Exchanges &exchanges);
-    /// For an erase after which the device has lost its serial number: change() looks at that also before it
-    /// repeats a command, and would take the device for another one. Check it before the erase, by exchanges
-    /// from onSameDevice().
+    /// For what follows an erase after which the device may have lost its serial number: change() would take
+    /// it for another one. The erase itself, and all before it, belongs to exchanges from onSameDevice().
     void changeWithoutCheck(const LiveWorker::Exchanges &exchanges);
     /// Makes exchanges that reach only this device, for callers that run them by themselves, as a timer's
     /// tick does. Unlike change() it does not note that the device is owed the rest of a command.

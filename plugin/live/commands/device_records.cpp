@@ -34,9 +34,9 @@ bool confirmsChange(CommandContext &context, const QString &subject = " ")
 
 } // namespace
 
-std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed)
+std::optional<QString> askPatientReference(CommandContext &context)
 {
-    return askText(context, Txt::PatientReference, proposed, 8);
+    return askText(context, Txt::PatientReference, context.data.currentSettings().nextPatientReference(), 8);
 }
 
 std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed)

@@ -8,8 +8,8 @@ struct CommandContext;
 
 // The commands that change what a device keeps beside its therapy: numbers, names, the speed of its link.
 
-/// The text dialogs, with the text that they begin with; none after Cancel.
-std::optional<QString> askPatientReference(CommandContext &context, const QString &proposed);
+/// The text dialogs; none after Cancel.
+std::optional<QString> askPatientReference(CommandContext &context);
 std::optional<QString> askInventoryNumber(CommandContext &context, const QString &proposed);
 
 /// With a new reference the device erases itself and goes back to its default settings, but would keep the

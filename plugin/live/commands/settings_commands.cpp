@@ -52,8 +52,7 @@ bool eraseSessions(CommandContext &context, bool withGlobalData)
 
 bool enterNewPatient(CommandContext &context)
 {
-    // With the former patient's reference the next nights would pass for his.
-    const std::optional<QString> reference = askPatientReference(context, Clock::now().Format("R%d%m%y"));
+    const std::optional<QString> reference = askPatientReference(context);
     if (!reference || !context.ConfirmDeviceChange(text(Txt::WarningYouAreAboutToChangeDevice),
                                                    text(Txt::EnteringAPatientReferenceImpliesThatYou),
                                                    CommandContext::Change::Erases))

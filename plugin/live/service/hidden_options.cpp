@@ -25,7 +25,8 @@ void prepareForShipping(CommandContext &context)
 {
     MsgDlg question(context.dialogParent());
     question.preferCancel(); // it erases the sessions
-    const BoxResult answer = question.DoModal(Txt::Warning, Txt::ConfirmShipping, Buttons::OkCancel);
+    const BoxResult answer = question.DoModal(Txt::Warning, text(Txt::AllTheDataWillBeErasedAnd),
+                                              text(Txt::ConfirmShipping), {}, Buttons::OkCancel);
     context.requireWindow();
     if (answer == BoxResult::Ok && PrepareForShipping(context))
         context.tell(text(Txt::TheSetupIsFinished));

@@ -42,15 +42,15 @@ bool stopEraseAndSetClock(CommandContext &context, Erasure what)
     CKestoAutoSettings settings = context.data.currentSettings();
     DeviceClock clock;
     QString serialNumber;
-    const auto stop = context.onSameDevice([&](CKestoAutoProtocol &protocol) {
+    const auto stopAndErase = context.onSameDevice([&](CKestoAutoProtocol &protocol) {
         readAllSettings(protocol, settings);
         settings.SetOnline(false);
         protocol.WriteConfiguration(settings);
         protocol.WriteUserConfig(settings);
+        protocol.EraseCommand(what);
     });
     context.changeWithoutCheck([&](CKestoAutoProtocol &protocol) {
-        stop(protocol);
-        protocol.EraseCommand(what);
+        stopAndErase(protocol);
         serialNumber = protocol.ReadSerialNumber();
         clock = readClock(protocol);
     });
@@ -110,10 +110,9 @@ void writeInventoryNumber(CommandContext &context, const QString &number)
     context.change([&](CKestoAutoProtocol &protocol) { protocol.WriteInventoryNumber(number); });
 }
 
-bool enterReferenceAndResetUnit(CommandContext &context, const QString &serialNumber)
+bool enterReferenceAndResetUnit(CommandContext &context)
 {
-    const std::optional<QString> reference =
-        askPatientReference(context, 'R' + serialNumber.trimmed().right(7));
+    const std::optional<QString> reference = askPatientReference(context);
     if (!reference)
         return false;
     prepareForNewPatient(context, *reference);
@@ -140,7 +139,7 @@ bool PrepareForShipping(CommandContext &context)
         if (!number)
             return false;
         writeInventoryNumber(context, *number);
-        return enterReferenceAndResetUnit(context, context.data.GetSerialNumber());
+        return enterReferenceAndResetUnit(context);
     });
 }
 
@@ -150,12 +149,11 @@ bool DeviceSetup(CommandContext &context)
                                      CommandContext::Change::Erases))
         return false;
     context.data.DestroySessions();
-    const QString serialNumber = context.data.GetSerialNumber();
     return changeDevice(context, [&] {
         if (!stopEraseAndSetClock(context, Erasure::Everything))
             return false;
         writeInventoryNumber(context, noInventoryNumber);
-        return enterReferenceAndResetUnit(context, serialNumber);
+        return enterReferenceAndResetUnit(context);
     });
 }
 

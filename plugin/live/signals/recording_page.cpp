@@ -82,6 +82,8 @@ std::optional<QString> RecordingPage::askName()
 {
     const auto isOnShow = [page = QPointer(this)] { return page && !page->isHidden(); };
     QString preset = presetName();
+    if (Recording::exists(preset.trimmed())) // devices can share a reference
+        preset = m_data.GetSerialNumber().right(Recording::longestName);
     preset.removeIf([](QChar character) { return Recording::refusedCharacters.contains(character); });
     CDlgEdit dialog(text(Txt::PatientReference), preset,
                     {Recording::longestName, Recording::refusedCharacters}, window());

@@ -3,6 +3,7 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
+#include "common/foundation/values/clock.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "plugin/device/settings/settings_record.h"
 #include "tests/support/recording_notifier.h"
@@ -36,7 +37,7 @@ QByteArray assembled(qsizetype size, const std::vector<Piece> &pieces)
 struct PreparedAnswers : DeviceDialogs {
     Answer answer = Answer::Cancel;
     std::optional<QString> folder, reference;
-    QString offeredFolder;
+    QString offeredFolder, offeredReference;
     std::optional<std::int8_t> shift;
     std::uint16_t ticked = 0; ///< groups; none cancels the settings
 
@@ -46,7 +47,11 @@ struct PreparedAnswers : DeviceDialogs {
         offeredFolder = start;
         return folder;
     }
-    std::optional<QString> editReference(const QString &) override { return reference; }
+    std::optional<QString> editReference(const QString &present) override
+    {
+        offeredReference = present;
+        return reference;
+    }
     std::optional<std::int8_t> editTimeShift(std::int8_t) override { return shift; }
     bool editSettings(CKestoAutoSettings &settings, CDeviceSDcard &card) override
     {
@@ -247,7 +252,10 @@ TEST_F(CardFile, ItemsShowWhatWillBeWritten)
     answers->answer = DeviceDialogs::Answer::Yes;
     answers->reference = "P-7";
     answers->shift = -5;
+    Clock::set({2024, 3, 9, 12, 0, 0});
     modifyAll();
+    Clock::reset();
+    EXPECT_EQ(answers->offeredReference, "R090324");
     EXPECT_EQ(card.GetMask(), 0x1C02);
     EXPECT_EQ(rows(card).mid(1),
               QStringList({"New patient|Patient reference = \"P-7\"", "Settings|-",
@@ -255,6 +263,7 @@ TEST_F(CardFile, ItemsShowWhatWillBeWritten)
     answers->answer = DeviceDialogs::Answer::No;
     answers->shift = 24;
     modifyAll();
+    EXPECT_EQ(answers->offeredReference, "P-7");
     EXPECT_EQ(rows(card).mid(3),
               QStringList({"Bluetooth|Bluetooth disabled", "Modem|Modem OFF", "Time shift| + 06:00"}));
 

@@ -18,6 +18,17 @@ inline Step type(const char *field, const QString &text)
     return {[=](QDialog &box) { box.findChild<QLineEdit *>(field)->setText(text); }, "ok"};
 }
 
+/// Of the box for a reference, by which the next patient's nights are told apart. It must propose one that
+/// begins so.
+inline Step proposal(const char *beginning, const char *button)
+{
+    return {[beginning](QDialog &box) {
+                const QString proposed = box.findChild<QLineEdit *>("text")->text();
+                EXPECT_TRUE(proposed.startsWith(beginning)) << proposed.toStdString();
+            },
+            button};
+}
+
 /// Of a question that erases: one Return too many must not agree to it.
 inline Step cancelWhichReturnPresses()
 {

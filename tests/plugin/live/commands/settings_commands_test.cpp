@@ -58,9 +58,6 @@ INSTANTIATE_TEST_SUITE_P(Families, DeviceCommand,
 TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
 {
     Clock::set({2024, 3, 9, 12, 0, 0});
-    const auto readProposal = [](QDialog &box) { // by which the next patient's nights are told apart
-        EXPECT_EQ(box.findChild<QLineEdit *>("text")->text(), "R090324");
-    };
     const struct {
         const char *button;
         std::deque<Step> steps;
@@ -83,14 +80,16 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
         {"erase",
          {choose("sessionsAndGlobalData"), reading(text(Txt::WARNINGGlobalDataWillBeErased), "ok")},
          "o0001o0002"},
-        {"erase", {choose("newPatient"), {readProposal, "cancel"}}, ""},
+        {"erase", {choose("newPatient"), proposal("R090324", "cancel")}, ""},
+        {"erase", {choose("newPatient"), proposal("R090324", "ok"), "ok"}, "So0080"},
+        {"erase", {choose("newPatient"), proposal("R1200", "cancel")}, ""}, // the second one of that day
         {"erase", {choose("newPatient"), type("text", "NEW1"), cancelWhichReturnPresses()}, ""},
         {"erase", {choose("newPatient"), type("text", "NEW1"), "ok"}, "So0080"}};
     for (const auto &expected : cases)
         EXPECT_EQ(press(expected.button, expected.steps).toStdString(), expected.written.toStdString())
             << expected.button << ", case " << &expected - cases;
     Clock::reset();
-    EXPECT_EQ(notifier->messages(), std::vector(3, text(Txt::OperationDone)));
+    EXPECT_EQ(notifier->messages(), std::vector(4, text(Txt::OperationDone)));
     EXPECT_EQ(appProfile().text("CONNECTION", "Type"), "EXT");
 
     device.forgetFrames();

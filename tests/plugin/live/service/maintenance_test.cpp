@@ -1,3 +1,4 @@
+#include "common/foundation/values/clock.h"
 #include "plugin/live/commands/settings_commands.h"
 #include "tests/plugin/live/commands/device_command.h"
 
@@ -61,7 +62,8 @@ TEST_P(Servicing, AWrongCodeOpensNothing)
 TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
 {
     const Step setup = choose("setup"), shipping = choose("shipping"),
-               number = type("serialNumber", "AB123456789");
+               number = type("serialNumber", "AB123456789"), next = type("text", "NEXT");
+    Clock::set({2024, 3, 9, 12, 0, 0});
     const struct {
         bool isHidden;
         std::deque<Step> steps; // without the Cancel that closes the menu
@@ -71,7 +73,8 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
                  {false, {setup, cancelWhichReturnPresses()}, ""},
                  {false, {setup, "ok", "cancel"}, "#coFFFF"},
                  {false, {setup, "ok", "ok", "cancel"}, "#coFFFFaR"},
-                 {false, {setup, "ok", "ok", "ok"}, "#coFFFFaRSo0080c", true},
+                 {false, {setup, "ok", "ok", proposal("R090324", "ok")}, "#coFFFFaRSo0080c", true},
+                 {false, {setup, "ok", "ok", proposal("R1200", "ok")}, "#coFFFFaRSo0080c", true},
                  {false, {choose("serialNumber"), "ok"}, ""}, // it is as it was
                  {false, {choose("serialNumber"), type("hours", "77"), "cancel"}, ""},
                  {false, {choose("serialNumber"), type("hours", "77"), "ok"}, "*-"},
@@ -79,7 +82,7 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
                  {true, {shipping, "ok", "cancel"}, "#co0008"},
                  {true, {shipping, "ok", "ok", "cancel", "cancel"}, "#co0008a"},
                  {true, {shipping, "ok", "ok", "cancel", "ok", "cancel"}, "#co0008aR"},
-                 {true, {shipping, "ok", "ok", number, "ok", "ok", "ok"}, "#co0008a*-RSo0080c", true}};
+                 {true, {shipping, "ok", "ok", number, "ok", "ok", next}, "#co0008a*-RSo0080c", true}};
     for (auto expected : cases) {
         SCOPED_TRACE(expected.written.toStdString());
         notifier = RecordingNotifier::install();
@@ -91,8 +94,9 @@ TEST_P(Servicing, SequencesEndWhereTheyAreCancelledAndTheDeviceIsReadAgain)
         EXPECT_EQ(lastMessage() == text(Txt::TheSetupIsFinished), expected.isFinished);
         EXPECT_EQ(device.sleeper().online, !expected.written.startsWith('#')) << "nobody breathes with it";
     }
+    Clock::reset();
     EXPECT_EQ(shown().GetSerialNumber().trimmed(), "AB123456789");
-    EXPECT_EQ(shown().GetPatientReference(), "R3456789");
+    EXPECT_EQ(shown().GetPatientReference().trimmed(), "NEXT");
     EXPECT_EQ(shown().GetClientNumber(), "0000000000");
 
     device.setAnswer('a', [](const QByteArray &) { return QByteArray("@03"); });
@@ -135,6 +139,35 @@ TEST_P(Servicing, APreparationKeepsToItsDeviceAlsoWhenThatHasANewNumber)
     });
     EXPECT_EQ(maintain({choose("serialNumber"), type("serialNumber", "EF123456789"), "ok"}), "*");
     EXPECT_EQ(shell.sessionsEnded, 2);
+}
+
+TEST_P(Servicing, ASetupGoesOnBehindADamagedAnswerButErasesNoOtherDevice)
+{
+    const struct {
+        QByteArray numberBehindErase;
+        bool isDamaged; // the answer to it
+        std::deque<Step> steps;
+        QByteArray written;
+    } cases[] = {{"", false, {"ok", "ok", "ok", "cancel"}, "#coFFFFaRSo0080c"},
+                 {"SIM0000123", true, {"ok", "ok", "ok", "cancel"}, "#coFFFFoFFFFaRSo0080c"},
+                 {"OTHER", true, {"ok"}, "#coFFFF"}};
+    for (auto [number, isDamaged, steps, written] : cases) {
+        SCOPED_TRACE(number.toStdString());
+        connectAgain();
+        const auto isErased = std::make_shared<std::atomic_bool>(false);
+        device.setAnswer('o', [=](const QByteArray &) {
+            *isErased = true;
+            return QByteArray("@o");
+        });
+        device.setAnswer('&', [=, own = description.serialNumber](const QByteArray &) {
+            return "@&" + (*isErased ? number : own).leftJustified(20);
+        });
+        if (isDamaged)
+            device.fail(Fault::WrongSum, 1, 'o');
+        steps.push_front(choose("setup"));
+        EXPECT_EQ(maintain(steps), written);
+    }
+    EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
 TEST_P(Servicing, ADeviceThatKeepsItsNumberToItselfGetsItsHoursWithANewOne)

@@ -7,6 +7,7 @@
 #include <QCheckBox>
 #include <QDir>
 #include <QLabel>
+#include <QLineEdit>
 
 using namespace std::chrono_literals;
 
@@ -215,18 +216,24 @@ TEST_F(SignalPages, AskBeforeARecordingIsReplacedAndAfterALongGap)
     device.advance(181 * 10s);
     ASSERT_TRUE(soon([this] { return !isRecording(); }));
 
-    onNextBox([](QDialog &name) {
-        onNextBox([](QDialog &question) { QTest::keyClick(&question, Qt::Key_Return); }); // one too many
+    const auto enterFormer = [](QDialog &name) {
+        auto *field = name.findChild<QLineEdit *>("text");
+        EXPECT_EQ(field->text(), "M0000123") << "the device's, as others can have that reference, too";
+        field->setText("REF00007");
         name.accept();
+    };
+    onNextBox([=](QDialog &name) {
+        onNextBox([](QDialog &question) { QTest::keyClick(&question, Qt::Key_Return); }); // one too many
+        enterFormer(name);
     });
     press("startRecording");
     EXPECT_FALSE(isRecording());
     EXPECT_EQ(readWholeFile(path("FLW")), flowOfBlock(0) + flowOfBlock(181));
     EXPECT_EQ(duration(), 20);
 
-    onNextBox([](QDialog &name) {
+    onNextBox([=](QDialog &name) {
         pressInNextBox("yes");
-        name.accept();
+        enterFormer(name);
     });
     press("startRecording");
     ASSERT_TRUE(isRecording());
