@@ -55,7 +55,8 @@ public:
     /// Apnoeas and hypopnoeas of the kinds that Update_Events_Counters() has counted.
     unsigned Get_AH_OVLK() const override;
 
-    /// Nights, or sessions of a night, used for at least so many whole hours; 1 to 23.
+    /// Nights, or sessions of a night, used for at least so many whole hours; 1 to 23. Reports show
+    /// PeriodAnalysis::daysOfUse(), which also knows the sessions from before.
     unsigned GetDaysMinUsageDuration(unsigned hours) const override;
     int Get_Index_Denominator(bool excludeRamp, bool excludeOverLeak) const
     {
