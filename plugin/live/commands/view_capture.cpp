@@ -35,6 +35,7 @@ bool CaptureScreenToPDF(const CKestoAutoData &data, const QImage &picture, const
 void OnScreenCapture(CommandContext &context, QWidget &page)
 {
     context.requireSameDevice();
+    context.hold.resume(); // the curves go on behind a box
     const QString name = serialNumberForFiles(context.data.GetSerialNumber()) + "_Yarro_screen.pdf";
     const std::optional<QString> path = safeChild(context.shell.patientRoot(), name);
     if (!path)
