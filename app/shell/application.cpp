@@ -23,7 +23,7 @@
 namespace
 {
 
-constexpr int major = 3, minor = 1, patch = 0;
+constexpr int major = MAJOR, minor = MINOR, patch = PATCH;
 constexpr int wrongPatientFolder = 888;
 const QString patientSection = QStringLiteral("Patient"), patientKey = QStringLiteral("file path");
 
