@@ -421,8 +421,16 @@ void CKestoAutoAnalysis::OnReportRClick()
     editParameters(m_analysis->parameters(), m_analysis->patient(), m_analysis->isBilevel());
 }
 
+/// What others have scored and written since the patient was opened belongs on the paper, which may replace
+/// one that has it.
 ReportPrinter CKestoAutoAnalysis::printer()
 {
+    if (CSLDataPatient *patient = m_analysis->patient(); patient && isFolderStillHis(*patient)) {
+        if (CSLDataPatient present = presentRecord(*patient); present.isWhole())
+            *patient = std::move(present);
+        if (shownReport() == ANALYSIS_REPORT::Oximetry && m_analysis->data().fetchEvents())
+            m_recordings->recording().applyThresholds();
+    }
     return {*m_analysis, [this](ANALYSIS_REPORT report) { return page(report); }, m_shell.language()};
 }
 

@@ -1,10 +1,12 @@
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/controls/lists/tree_list.h"
+#include "common/foundation/patient/patient_change.h"
 #include "common/pdf_report/reports/report_window.h"
 #include "gearbase/analysis/recording/signal_views.h"
 #include "plugin/device/settings/device_dialogs.h"
 #include "tests/support/analysis_shell.h"
 #include "tests/support/box_script.h"
+#include "tests/support/pdf_reader.h"
 #include "tests/support/recorded_patient.h"
 #include "tests/support/recording_canvas.h"
 #include "tests/support/recording_notifier.h"
@@ -104,6 +106,40 @@ TEST_F(Recordings, APrintOfTheirPageIsAReportAndOfTheOthersTheScreen)
         view.runReport(ReportCommand::PrintScreen);
         EXPECT_TRUE(asked.contains(text(question))) << asked.join('|').toStdString();
     }
+}
+
+TEST_F(Recordings, APrintHasWhatAnotherComputerHasStoredMeanwhile)
+{
+    RecorderCard polygraphy = nightOf(9);
+    polygraphy.channels.push_back({"POS"});
+    RecordedPatient his(DeviceType::Auto2700, {polygraphy}), newcomers(DeviceType::Auto2700, {polygraphy});
+    const auto shown = his.data;
+    view.showData(shown, his.patient);
+    view.runReport(ReportCommand::Oximetry);
+    his.restart();
+    for (const RecordedPatient *opening : {&his, &newcomers}) {
+        ASSERT_FALSE(opening->analysis->load());
+        opening->analysis->addEvent(EventClass::Apnoea, EventSubClass::Central, 0, opening == &his ? 50 : 300,
+                                    15);
+    }
+    ASSERT_TRUE(changePatient(*his.patient, [](CSLDataPatient &stored) {
+        stored.SetOxyNotes(CSLDataPatientInfo::BuildOXY_CDXnotes({}, "Slept badly", {}));
+    }));
+    const BoxScript user({"ok", "ok"});
+    view.runReport(ReportCommand::PrintScreen);
+    ASSERT_EQ(notifier->opened().size(), 1U);
+    const QString paper = PdfReader(notifier->opened().front()).text().simplified();
+    EXPECT_TRUE(paper.contains("Conclusion Slept badly")) << paper.toStdString();
+    EXPECT_TRUE(paper.contains("AHI total 6.0 evts/h")) << paper.toStdString();
+
+    // None of the marks of somebody who has his identifier by now come to the page.
+    ASSERT_TRUE(
+        changePatient(*newcomers.patient, [](CSLDataPatient &stored) { stored.info.lastName = "Baker"; }));
+    ASSERT_TRUE(QDir().rename(his.filed.patient, his.filed.patient + " before") &&
+                QDir().rename(newcomers.filed.patient, his.filed.patient));
+    const std::vector<Scored> before = scored(shown->GetAllEvents());
+    view.runReport(ReportCommand::PrintScreen);
+    EXPECT_EQ(scored(shown->GetAllEvents()), before);
 }
 
 TEST_F(Recordings, AMissingFileIsNamedAndLeavesWhatWasShown)
