@@ -233,6 +233,9 @@ void LiveWorker::readPanel(CKestoAutoSettings &settings, PanelReadings &readings
     readings.clock = readClock(m_protocol).time;
     settings.SetBluetooth(m_protocol.ReadBluetoothStatus());
     settings.EnableAccessory(m_protocol.ReadModemAccessoryFlag() != 0);
+    // An answer has been missing, or the link would hide it: the cable may have been moved.
+    if (m_protocol.GetMsgStrID() != Txt{} || m_protocol.GetPortType() == CSerialLink::RS232)
+        requireDevice(m_protocol, settings.GetSerialNumber());
 }
 
 bool LiveWorker::isKeyWaiting() const

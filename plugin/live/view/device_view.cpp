@@ -112,6 +112,7 @@ void CKestoAutoDevice::leavePage()
 /// they were.
 void CKestoAutoDevice::renewMode()
 {
+    m_data.currentSettings().SetSerialNumber(m_data.GetSerialNumber()); // a set-up may have changed it
     std::visit(
         [this](auto &job) {
             if constexpr (requires { job.settings; }) {

@@ -327,8 +327,8 @@ TEST_P(DeviceCommand, AFailureTellsWhetherTheDeviceMayLackAChange)
         const char *button;
         std::deque<Step> steps;
         bool hasBegun, isLacking;
-    } cases[] = {{'&', 0, "clock", {}, false, false},
-                 {'&', 1, "clock", {"ok", "ok"}, false, true},
+    } cases[] = {{'&', 1, "clock", {"ok", "ok"}, false, true}, // behind a lost answer the panel asks, too
+                 {'&', 0, "clock", {}, false, false},
                  {'a', 0, "clock", {"ok", "ok"}, true, true},
                  {'#', 0, "settings", {"ok", "ok"}, true, true},
                  {'O', 1, "settings", {"ok", "ok"}, false, true}, // read once more before the write

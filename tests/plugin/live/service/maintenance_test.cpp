@@ -170,6 +170,19 @@ TEST_P(Servicing, ASetupGoesOnBehindADamagedAnswerButErasesNoOtherDevice)
     EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
+TEST_P(Servicing, ADamagedAnswerBehindTheNewNumberOfAPreparationEndsNothing)
+{
+    const auto damage = [this](QDialog &) {
+        device.fail(Fault::WrongSum, 1, '!');
+        device.forgetFrames();
+        EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains("bKK&M"); }, patience));
+    };
+    const Step number = type("serialNumber", "AB123456789"), next = type("text", "NEXT");
+    hidden({choose("shipping"), "ok", "ok", number, "ok", {damage, "ok"}, next, "cancel"});
+    EXPECT_EQ(lastMessage(), text(Txt::TheSetupIsFinished));
+    EXPECT_EQ(shell.sessionsEnded, 0);
+}
+
 TEST_P(Servicing, ADeviceThatKeepsItsNumberToItselfGetsItsHoursWithANewOne)
 {
     device.setAnswer('&', [](const QByteArray &) { return QByteArray("@03"); });

@@ -133,11 +133,31 @@ TEST_F(LiveWindow, NeitherFilesNorErasesWhenAnotherDeviceIsPluggedIn)
     EXPECT_EQ(notifier->messages(), std::vector(2, text(Txt::NoConnectionPleaseVerifyTheCableConnection)));
 }
 
+TEST_F(LiveWindow, ShowsNoReadingOfADeviceThatHasTakenThePlaceOfTheFirst)
+{
+    connectLink();
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("M!d+bKK"); }, patience));
+    answerAs("OTHER");
+    device.fail(Fault::WrongSum, 1, '!');
+    EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
+    EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
+}
+
+TEST_F(LiveWindow, NoticesAnotherDeviceAlsoOnALineThatRepeatsByItself)
+{
+    SimulatedDevice serial(description, {.echo = true});
+    appProfile().setText("CONNECTION", "Type", "RS232");
+    appProfile().setText("CONNECTION", "RS232Port", serial.port());
+    connectLink();
+    serial.setAnswer('&', [](const QByteArray &) { return QByteArray("@&OTHER").leftJustified(22); });
+    EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
+}
+
 TEST_F(LiveWindow, DownloadsADeviceThatHasLostItsClock)
 {
     device.setAnswer('b', [](const QByteArray &) { return QByteArray("@b01;00;00;00;00;00;00"); });
     connectLink();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("M!d+bKK"); }, patience));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKK"); }, patience));
     EXPECT_TRUE(download());
     EXPECT_TRUE(notifier->messages().empty());
 }
@@ -190,7 +210,7 @@ TEST_F(LiveWindow, HandsOverADownloadWithoutSessionsAndNeverErasesIt)
 TEST_F(LiveWindow, DropsADownloadThatIsCancelled)
 {
     connectLink();
-    const auto isOnPanel = [this] { return letters().endsWith("M!d+bKK"); };
+    const auto isOnPanel = [this] { return letters().endsWith("M!d+bKK&"); };
 
     // While the device is asked where its memory lies.
     device.fail(Fault::Silence, SimulatedDevice::always, 'Y');
