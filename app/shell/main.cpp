@@ -10,6 +10,9 @@
 
 int main(int argc, char **argv)
 {
+    // Some desktops let Return press what was clicked last, or bring a file dialog that asks less.
+    QApplication::setDesktopSettingsAware(false);
+    QApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     GuardedApplication application(argc, argv);
     look::setUp(application);
     const SteadyHand hand;
