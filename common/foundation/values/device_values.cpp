@@ -215,8 +215,7 @@ QString CDM::ConvertKilogramsTolb(int kilograms)
 
 int CDM::ConvertLbsToKilograms(const QString &pounds)
 {
-    // Whole pounds: decimals are cut off, whatever follows them is ignored.
-    return Round(std::trunc(leadingNumber(pounds)) * kilogramsPerPound);
+    return Round(leadingNumber(pounds) * kilogramsPerPound);
 }
 
 QString CDM::ConvertCentimetersToInches(int centimetres)

@@ -76,7 +76,7 @@ TEST(DeviceValues, UnitsAndTexts)
     };
     for (const auto &[text, expected] : cases)
         EXPECT_EQ(text.toStdString(), expected);
-    EXPECT_EQ(CDM::ConvertLbsToKilograms("150.9"), 68);
+    EXPECT_EQ(CDM::ConvertLbsToKilograms("151.9"), 69);
     EXPECT_EQ(CDM::ConvertInchToCentimeters("10.5"), 27);
     EXPECT_EQ(CDM::ConvertInchToCentimeters("nan"), 0);
     EXPECT_EQ(CDM::SplitString("a,,b,", ","), (std::vector<QString>{"a", "", "b", ""}));
