@@ -13,7 +13,7 @@ namespace
 {
 
 /// How the window was shown last, as the profile has it.
-enum ShowCommand { Maximized = 3, Normal = 5, Minimized = 6 };
+enum ShowCommand { Maximized = 3, Normal = 5 };
 constexpr QSize smallestSize{1024, 700}, usualSize{1280, 800};
 /// What edges and title take at most, with the bars that not every desktop tells of. A window that may not be
 /// smaller than the whole screen cannot be maximised on every desktop.
@@ -68,8 +68,6 @@ void showAsPlaced(QWidget &window)
     const int command = profile.number(placement, "ShowCmd", Normal);
     if (command == Maximized)
         window.showMaximized();
-    else if (command == Minimized)
-        window.showMinimized();
     else
         window.show();
 }
@@ -80,10 +78,7 @@ void savePlacement(const QWidget &window)
     ProfileFile &profile = appProfile();
     const ProfileFile::Changes changes(profile);
     const QRect place = window.normalGeometry();
-    profile.setNumber(placement, "ShowCmd",
-                      window.isMinimized()   ? Minimized
-                      : window.isMaximized() ? Maximized
-                                             : Normal);
+    profile.setNumber(placement, "ShowCmd", window.isMaximized() ? Maximized : Normal);
     profile.setNumber(placement, "Width", place.width());
     profile.setNumber(placement, "Height", place.height());
     profile.setNumber(placement, "XPos", place.x());

@@ -1,6 +1,9 @@
 #include "app/shell/window_placement.h"
 
+#include "tests/support/test_home.h"
+
 #include <QDebug>
+#include <QWidget>
 #include <gtest/gtest.h>
 
 namespace
@@ -25,6 +28,18 @@ TEST(WindowPlacement, KeepsTheWindowOnTheScreenOnWhichItStood)
     for (const auto &[what, screens, before, now] : cases)
         EXPECT_EQ(placeOnOneOf(screens, before), now)
             << what << QDebug::toString(placeOnOneOf(screens, before)).toStdString();
+}
+
+TEST(WindowPlacement, ShowsAWindowThatWasMinimisedAtTheEnd)
+{
+    const TestHome home;
+    for (const Qt::WindowStates before : {Qt::WindowNoState, Qt::WindowMaximized}) {
+        QWidget ended, next;
+        ended.setWindowState(before | Qt::WindowMinimized);
+        savePlacement(ended);
+        showAsPlaced(next);
+        EXPECT_EQ(next.windowState(), before);
+    }
 }
 
 } // namespace
