@@ -52,7 +52,7 @@ QByteArray uploadDocument(const CKestoAutoData &data, const std::vector<const De
         list.append(sessionObject(*session));
     const CKestoAutoSettings &settings = data.currentSettings();
     QJsonObject document{{"serial", data.GetSerialNumber().trimmed()},
-                         {"deviceType", static_cast<int>(data.GetDeviceType())},
+                         {"deviceType", static_cast<int>(DeviceTypeSWtoHW(data.GetDeviceType()))},
                          {"softwareVersion", data.GetSoftwareVersion()},
                          {"downloadDate", serverText(data.GetDownloadDateTime())},
                          {"settings", QString::fromLatin1(settings.GetSettingsStringFromProtocole())},

@@ -105,7 +105,7 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     download(2);
     ASSERT_EQ(upload(), done);
     EXPECT_EQ(server.documents.back()["serial"], "SIM0000123");
-    EXPECT_EQ(server.documents.back()["deviceType"], 2700);
+    EXPECT_EQ(server.documents.back()["deviceType"], 51);
     EXPECT_EQ(server.documents.back()["sessions"].toArray().first().toObject(),
               (QJsonObject{{"start", "2024-03-01T22:15:31"},
                            {"usageMinutes", 81},
