@@ -116,11 +116,14 @@ std::optional<CSLDataPhysician> PractitionerFiles::ReadPhysicianFile(const QStri
 bool PractitionerFiles::storePhysician(CSLDataPhysician &practitioner)
 {
     const std::vector<CSLDataPhysician> stored = listPhysicians();
-    const QString name = practitioner.Name.left(maxValueLength);
+    const auto isMeant = [&](const CSLDataPhysician &other) {
+        return other.Name == practitioner.Name.left(maxValueLength) &&
+               other.Initials == practitioner.Initials.left(maxValueLength);
+    };
     const auto own = std::ranges::find(stored, practitioner.id, &CSLDataPhysician::id);
-    if (own != stored.end() && own->Name == name)
+    if (own != stored.end() && isMeant(*own))
         return write(practitioner);
-    if (std::ranges::find(stored, name, &CSLDataPhysician::Name) != stored.end())
+    if (std::ranges::any_of(stored, isMeant))
         return true;
 
     const quint64 highest = stored.empty() ? 0 : numberOf(stored.back());

@@ -16,8 +16,9 @@ namespace PractitionerFiles
 std::vector<CSLDataPhysician> listPhysicians();
 /// Adds the keys that an old file lacks. Nothing when there is no such file.
 std::optional<CSLDataPhysician> ReadPhysicianFile(const QString &id);
-/// Keeps a patient's practitioner for other patients. His own file is written when it holds the same name;
-/// one whose name another file holds is not written at all; anyone else gets a new file and its identifier.
+/// Keeps a patient's practitioner for other patients. He is known by name and initials: his own file is
+/// written when it holds the same; when another one does, nothing is; anyone else gets a new file and its
+/// identifier.
 /// False, and nothing changed, when the file could not be written.
 bool storePhysician(CSLDataPhysician &practitioner);
 

@@ -63,7 +63,11 @@ TEST(PractitionerFiles, WriteOnlyThePractitionerWhoIsMeant)
     CSLDataPhysician replaced = practitioner("Girard", moreau.id);
     EXPECT_TRUE(PractitionerFiles::storePhysician(replaced)) << "a new practitioner in an old one's place";
     EXPECT_EQ(replaced.id, "PRT00000003");
-    EXPECT_EQ(PractitionerFiles::listPhysicians(), (std::vector{moreau, lambert, replaced}));
+    CSLDataPhysician namesake = practitioner("Moreau", moreau.id);
+    namesake.Initials = "A.";
+    EXPECT_TRUE(PractitionerFiles::storePhysician(namesake)) << "other initials typed over his";
+    EXPECT_EQ(namesake.id, "PRT00000004");
+    EXPECT_EQ(PractitionerFiles::listPhysicians(), (std::vector{moreau, lambert, replaced, namesake}));
 }
 
 TEST(PractitionerFiles, SayWhenNothingCouldBeWritten)
