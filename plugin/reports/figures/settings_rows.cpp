@@ -69,11 +69,13 @@ std::vector<const CKestoAutoSettings *> inForce(const PeriodAnalysis &analysis,
 {
     std::vector<const CKestoAutoSettings *> found;
     std::optional<CMyOleDateTime> until;
+    CMyOleDateTime first, last; // a chosen period holds the record from before it, too
+    const bool takesAll = analysis.isAllSelected() && !analysis.data().GetFilterBounds(first, last);
     for (int i = analysis.data().GetSettingsCount(); i-- > 0;) {
         const auto &record = dynamic_cast<const CKestoAutoSettings &>(*analysis.data().GetSettings(i));
         const CMyOleDateTime from = record.GetDateTime() - oneMinute;
         const auto meets = [&](const Stretch &s) { return from <= s.end && (!until || *until >= s.start); };
-        if (analysis.isAllSelected() || std::ranges::any_of(stretches, meets))
+        if (takesAll || std::ranges::any_of(stretches, meets))
             found.push_back(&record);
         until = from - oneMinute;
     }

@@ -17,7 +17,7 @@ enum class SettingsVariant {
 ReportRows settingsRows(const CKestoAutoSettings &record, SettingsVariant variant,
                         const CKestoAutoSettings &present);
 
-// The records in force, newest first; all of the analysis period when all its days are selected.
+// The records in force, newest first; all there are when all days are selected and no period was chosen.
 
 /// While the device ran in a selected night.
 std::vector<const CKestoAutoSettings *> settingsOfSelectedNights(const PeriodAnalysis &analysis);

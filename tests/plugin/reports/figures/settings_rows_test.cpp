@@ -74,6 +74,13 @@ TEST_F(SettingsAndFacts, APeriodBeginsWithWhatWasSetOnItsFirstMorning)
     }
 }
 
+TEST_F(SettingsAndFacts, AChosenPeriodListsWhatItsNightsWereSleptWith)
+{
+    const auto data = downloadOf(smallWeek(DeviceType::Auto2700));
+    data->SetFilterBounds(june(7), june(7)); // changed as its first session began
+    EXPECT_EQ(setPressures(settingsOfSelectedNights(PeriodAnalysis(data, nullptr))), std::vector{95});
+}
+
 TEST_F(SettingsAndFacts, ThreeWaysToListARecord)
 {
     CKestoAutoSettings settings(DeviceType::Auto2700);
