@@ -41,6 +41,8 @@
 namespace
 {
 
+constexpr std::pair allFlowAreas{0, std::numeric_limits<int>::max()};
+
 /// The user is not told of warnings, nor of files that a recorder has not finished.
 std::vector<CError> worthTelling(std::vector<CError> errors)
 {
@@ -228,7 +230,7 @@ void CKestoAutoAnalysis::dropData()
     m_card.reset();
     m_cardSettings.reset();
     m_formerSettings.reset();
-    m_flowAreas = {0, std::numeric_limits<int>::max()};
+    m_flowAreas = allFlowAreas;
 }
 
 void CKestoAutoAnalysis::showWhatThereIs()
@@ -297,7 +299,7 @@ bool CKestoAutoAnalysis::useFlowOf(CheckedRun dates)
 {
     CKestoAutoData &data = m_analysis->data();
     std::pair areas{data.flowAreaOfDate(dates.first), data.flowAreaOfDate(dates.last)};
-    if (data.RunFlowHRInterpreter(areas.first, areas.second)) {
+    if (data.RunFlowHRInterpreter(areas.first, areas.second) && !flowRecordingsInRange(data).empty()) {
         m_flowAreas = areas;
         return true;
     }
@@ -375,6 +377,12 @@ bool CKestoAutoAnalysis::openReport(ANALYSIS_REPORT report)
     if (report == ANALYSIS_REPORT::Oximetry && m_recordings && !m_recordings->load())
         return false;
     const bool isShown = ShowReport(report);
+    // Other pages and prints need the flow of all nights.
+    if (shownReport() != ANALYSIS_REPORT::Flow && m_flowAreas != allFlowAreas) {
+        m_flowAreas = allFlowAreas;
+        auto [first, last] = allFlowAreas;
+        m_analysis->data().RunFlowHRInterpreter(first, last);
+    }
     if (!isShown)
         Notifier::current().tell(text(Txt::NoDataAvailable));
     return isShown;

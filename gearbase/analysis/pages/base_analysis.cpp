@@ -101,8 +101,10 @@ bool CKestoBaseAnalysis::ShowReport(ANALYSIS_REPORT report)
     CKestoReportChildWnd *next = page(report);
     if (!next)
         return false;
-    if (CKestoReportChildWnd *former = shownPage(); former && former != next)
+    if (CKestoReportChildWnd *former = shownPage(); former && former != next) {
         former->UpDateParentViewPosition();
+        m_flowRows = {}; // they hold while the flow page is shown
+    }
     m_shownReport = report;
     selectChosenDays();
     m_calendar->setVisible(report != ANALYSIS_REPORT::Oximetry);

@@ -506,6 +506,30 @@ TEST_F(Analysis, ChoosesTheFlowAmongMergedDownloads)
     EXPECT_EQ(selected(), Days{june(8)});
 }
 
+TEST_F(Analysis, DatesChosenForTheFlowHoldWhileItsPageIsShown)
+{
+    const auto merged = downloadOf(withFlow({3}, 4));
+    ASSERT_EQ(merged->ConcatenateWith(*downloadOf(withFlow({3}, 8)), 1, 3), 0);
+    ASSERT_EQ(merged->ConcatenateWith(*downloadOf(withFlow({3}, 12)), 2, 3), 0);
+    merged->SetFilterBounds(june(5), june(12));
+    view.showData(merged, patient);
+    view.runReport(ReportCommand::Flow);
+
+    const BoxScript user({clickRow(2), clickRow(1), "ok", clickRow(2)});
+    view.runReport(ReportCommand::Period);
+    EXPECT_EQ(selected(), Days{june(8)});
+    view.runReport(ReportCommand::Period);
+    EXPECT_EQ(selected(), Days{june(8)}) << "4 June alone lies outside the period";
+
+    view.runReport(ReportCommand::Synthesis);
+    emit shownPage().recordingRequested(june(12));
+    EXPECT_EQ(selected().size(), 5u);
+    shownPage().UpDateParentViewPosition();
+    EXPECT_EQ(view.analysis()->pendingPosition.GetNCDate(), june(12));
+    view.runReport(ReportCommand::Period);
+    EXPECT_EQ(selected(), Days{june(8)}) << "all dates were ticked again";
+}
+
 TEST_F(Analysis, ItemsWithNightsOrAFormatOfTheirOwnLeaveTheNextItemAlone)
 {
     CPDFOptions options;
