@@ -71,6 +71,13 @@ bool CKestoAutoData::ProcessHDData(const AnalyzeParameters &parameters)
         BuildBilevelIndicators();
         ParseIn01();
         BuildRespEventFromDeviceDETsignals();
+        // The events need the breaths that the device started, the page shows the patient's own.
+        if (ChannelSpec *breaths = channel(ChannelSpec::GetSPontCycCH_Name()))
+            std::ranges::transform(
+                breaths->GetDataSignal(), channel(ChannelSpec::GetMSKDiscCH_Name())->GetDataSignal(),
+                breaths->GetDataSignal().begin(), [](std::int32_t driven, std::int32_t maskOff) {
+                    return driven == missing ? missing : driven != 0 || maskOff != 0 ? 0 : 254;
+                });
         BuildRespiratoryRateSignal(GetChannelIndex("DT5"));
         ProcessZIDesat(true, lowSaturation);
         ProcessResidualLeak();

@@ -206,6 +206,18 @@ TEST(Recording, PreparesANightOfBothFamilies)
     EXPECT_EQ(bilevel.ProcessSpontaneaousCycles(), -1);
 }
 
+TEST(Recording, ShowsThePatientsOwnBreathsOfABilevelNight)
+{
+    BreathingNight night(DeviceType::Bilevel2710);
+    // A breath of the patient's own, one that the device started, no mask, both, the ramp, a lost sample.
+    const ChannelSpec::Samples indicators{0, 0x10, 0x02, 0x12, 0x08, 255};
+    std::ranges::copy(indicators, night.GetChannelMgr().GetCmdChannel()->GetDataSignal().begin());
+    ASSERT_TRUE(night.ProcessHDData(thresholds()));
+    ChannelSpec::Samples shares = night.samples("S_F");
+    shares.resize(indicators.size());
+    EXPECT_EQ(shares, (ChannelSpec::Samples{254, 0, 0, 0, 254, 255})); // 254 of 255 read as 100 %
+}
+
 TEST(Recording, ChannelsOfAnyLengthAndContent)
 {
     std::mt19937 random(1);
