@@ -124,6 +124,9 @@ bool CListTreeNavCtrl::Build(bool reverse)
     for (int column = 0; column < m_tree->columnCount(); ++column)
         m_tree->resizeColumnToContents(column);
     m_tree->collapseAll();
+    for (const auto &[key, detail] : m_rows.details()) // a choice that is hidden would look like none
+        if (detail.checked && !GetCheck(key.first).value_or(true))
+            findItem(key)->parent()->setExpanded(true);
     m_tree->header()->setSortIndicatorShown(m_style & OrderByTitle);
     m_tree->header()->setSortIndicator(0, reverse ? Qt::DescendingOrder : Qt::AscendingOrder);
     showEnd(false);

@@ -44,3 +44,18 @@ TEST(TreeList, TicksFollowTheRulesAndOutliveARebuild)
     list.SetCheckAll(false);
     EXPECT_EQ(list.GetCheck("a"), false);
 }
+
+TEST(TreeList, OpensWhereOnlyAPartOfANightIsTicked)
+{
+    CListTreeNavCtrl list;
+    list.SetColumns({"Start"});
+    for (const QString night : {"none", "part", "whole"}) {
+        list.AddRoot(night, night);
+        list.AddDetail(night, "1", {"22:00"}, night == "whole");
+        list.AddDetail(night, "2", {"23:00"}, night != "none");
+    }
+    list.Build(true);
+    auto *tree = list.findChild<QTreeWidget *>();
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(tree->topLevelItem(i)->isExpanded(), tree->topLevelItem(i)->text(0) == "part") << i;
+}
