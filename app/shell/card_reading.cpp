@@ -35,15 +35,15 @@ CardChoice::Outcome CardChoice::ask(const QString &patientRoot, QWidget *window)
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
     while (!card.LoadRamFile(path)) {
         path = backupOf(path);
-        m_isBackup = !path.isEmpty();
         CMultiMsgListDlg problems(text(Txt::ErrorsAndWarnings), window);
         problems.AddErrorTab(card.GetErrors());
-        if (m_isBackup)
+        if (!path.isEmpty())
             problems.AddMessage(text(Txt::TheLastComplianceDataCanNotBe), true);
         problems.DoModal();
-        if (!m_isBackup)
+        if (path.isEmpty())
             return Outcome::Unreadable;
     }
+    m_isBackup = card.isBackupRead();
     m_device = DeviceTypeHWtoSW(card.GetDevice());
     return Outcome::Ready;
 }

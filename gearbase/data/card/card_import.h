@@ -47,6 +47,7 @@ public:
     bool RollbackCopiedFiles();
     /// Erases from the card exactly what this import has archived and filed; not before the data are on disk.
     bool EraseSourceFiles();
+    bool isBackupRead() const; ///< in place of the dump, which is newer
     bool hasSomethingToErase() const { return !m_erasable.empty(); }
 
     DEVICE_TYPE_HARDWARE GetDevice() const { return m_device; }
@@ -63,7 +64,6 @@ private:
     bool fetchSet(const QString &folderName, const std::stop_token &stop);
     void keepOnCard(const COxySet &set);
     bool putOnDisk(const QString &patient, const QString &recordings);
-    bool isBackupRead() const;
     bool isSameCard() const;
 
     std::unique_ptr<CRAMFileLoader> m_loader; ///< between LoadRamFile() and LoadData()

@@ -163,6 +163,8 @@ CRAMFileLoader::RES_LOADER CRAMFileLoader::LoadHeader()
     const FileHeader header(m_file);
     if (header.byte(truncatedAt) != 0)
         return RES_LOADER::Truncated;
+    if (2 * static_cast<qsizetype>(header.toDownloadHeader().memorySize) != m_file.size() - m_headerLength)
+        return RES_LOADER::WrongSize;
     m_deviceType = DeviceTypeHWtoSW(static_cast<DEVICE_TYPE_HARDWARE>(header.byte(hardwareAt)));
     return m_deviceType == DeviceType::None ? RES_LOADER::UnknownHardware : RES_LOADER::Ok;
 }
@@ -186,8 +188,7 @@ CRAMFileLoader::RES_LOADER CRAMFileLoader::LoadData(CKestoBaseData &data)
     const MemoryBlock running(download, header, DownloadHeader::CurrentSession);
     const MemoryBlock compliance(download, header, DownloadHeader::GlobalCompliance);
     const MemoryBlock configuration(download, header, DownloadHeader::Configuration);
-    if (2 * static_cast<qsizetype>(header.memorySize) != m_file.size() - m_headerLength ||
-        !identity.holds(200) || !running.holds(newestSessionAt + 4) || !compliance.holds(6) ||
+    if (!identity.holds(200) || !running.holds(newestSessionAt + 4) || !compliance.holds(6) ||
         !configuration.holds(30))
         return RES_LOADER::WrongSize;
 

@@ -19,6 +19,7 @@
 
 #include <QEventLoop>
 #include <QLabel>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QTimer>
 #include <QTreeWidget>
@@ -405,6 +406,30 @@ TEST_F(MainWindow, ErasesNothingForAViewThatHasGone)
 
 // Memory cards
 
+/// Closes the next boxes and writes down what they tell.
+void noteBoxes(int count)
+{
+    if (count == 0)
+        return;
+    onNextBox([count](QDialog &box) {
+        journal += box.findChild<QPlainTextEdit *>("messages")->toPlainText();
+        noteBoxes(count - 1);
+        box.accept();
+    });
+}
+
+/// Takes the first one in the list of the card; that many boxes follow.
+void chooseDump(int boxes = 0)
+{
+    onNextBox([boxes](QDialog &box) {
+        auto *recordings = box.findChild<QTreeWidget *>("recordings");
+        ASSERT_TRUE(QTest::qWaitFor([&] { return recordings->topLevelItemCount() > 0; }, patience));
+        emit recordings->itemClicked(recordings->topLevelItem(0), 0);
+        noteBoxes(boxes);
+        box.findChild<QPushButton *>("complianceOnly")->click();
+    });
+}
+
 TEST_F(MainWindow, KeepsCardAndArchiveUnlessAllIsFiled)
 {
     SDFileMgr &card = SDFileMgr::GetSDFileMgr();
@@ -443,15 +468,25 @@ TEST_F(MainWindow, ReadsTheChosenCardInTheAnalysisView)
 {
     const QString dump = MemoryCard{.device = usedDevice(2)}.write(home.file("card"));
     appProfile().setText("Dovozeraro", "SDSourceDir", QFileInfo(dump).path());
-    onNextBox([](QDialog &box) {
-        auto *recordings = box.findChild<QTreeWidget *>("recordings");
-        ASSERT_TRUE(QTest::qWaitFor([&] { return recordings->topLevelItemCount() > 0; }, patience));
-        emit recordings->itemClicked(recordings->topLevelItem(0), 0);
-        box.findChild<QPushButton *>("complianceOnly")->click();
-    });
+    chooseDump();
     window->importMemoryCard();
     ASSERT_TRUE(comes("analysis: card"));
     EXPECT_EQ(journal, QStringList({"manager: replaced", "analysis: shown", "analysis: card"}));
+}
+
+TEST_F(MainWindow, TellsThatABackupLacksTheNewestNight)
+{
+    const QString dump = MemoryCard{.device = usedDevice(2)}.write(home.file("card"));
+    appProfile().setText("Dovozeraro", "SDSourceDir", QFileInfo(dump).path());
+    for (const bool isCutShort : {true, false}) {
+        SCOPED_TRACE(isCutShort ? "the dump was cut short" : "the backup stands alone");
+        ASSERT_TRUE(isCutShort ? QFile::resize(dump, QFileInfo(dump).size() - 2) : QFile::remove(dump));
+        journal.clear();
+        chooseDump(isCutShort ? 2 : 1); // the first one tells what is wrong with the dump
+        window->importMemoryCard();
+        ASSERT_TRUE(comes(text(Txt::LoadedComplianceDataWillNotBeThe)));
+        EXPECT_TRUE(journal.contains("analysis: card"));
+    }
 }
 
 } // namespace
