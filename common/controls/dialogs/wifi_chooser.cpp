@@ -12,7 +12,7 @@ DlgWLANDiscover::DlgWLANDiscover(const std::vector<WifiNetwork> &networks, QWidg
     m_list->setObjectName("list");
     m_list->setHeaderLabels({text(Txt::SSID), text(Txt::Security_3117), text(Txt::NetworkQuality)});
     for (const WifiNetwork &network : networks)
-        if (network.ssid.size() >= 2) // shorter names stand for hidden networks
+        if (network.ssid.toUtf8().size() >= 2) // shorter names stand for hidden networks
             new QTreeWidgetItem(m_list,
                                 {network.ssid, network.security, QString::number(network.quality) + '%'});
     m_list->AdjustColonneWidth(20);

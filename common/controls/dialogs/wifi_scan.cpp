@@ -25,15 +25,15 @@ constexpr std::uint32_t privacy = 0x1;
 constexpr std::uint32_t sharedKeyOr8021X = 0x100 | 0x200;
 constexpr std::uint32_t anyKeyManagement = 0xffffff00;
 
-WifiNetwork network(const QVariantMap &properties)
+} // namespace
+
+WifiNetwork reportedNetwork(const QVariantMap &properties)
 {
     const QByteArray name = properties["Ssid"].toByteArray();
-    return {name.isEmpty() ? QStringLiteral("#") : QString::fromLatin1(name), properties["Strength"].toInt(),
+    return {name.isEmpty() ? QStringLiteral("#") : QString::fromUtf8(name), properties["Strength"].toInt(),
             wifiSecurityName(properties["Flags"].toUInt() & privacy, properties["WpaFlags"].toUInt(),
                              properties["RsnFlags"].toUInt())};
 }
-
-} // namespace
 
 QString wifiSecurityName(bool isPrivate, std::uint32_t wpaFlags, std::uint32_t rsnFlags)
 {
@@ -66,7 +66,7 @@ bool CWIFIWrapper::ScanVisibleWIFINetwork()
             m_bus.send(scan);
         }
         if (object->contains(accessPoint))
-            m_networks.push_back(network(object->value(accessPoint)));
+            m_networks.push_back(reportedNetwork(object->value(accessPoint)));
     }
     std::stable_sort(m_networks.begin(), m_networks.end(),
                      [](const WifiNetwork &a, const WifiNetwork &b) { return a.quality > b.quality; });

@@ -2,19 +2,22 @@
 
 #include <QDBusConnection>
 #include <QString>
+#include <QVariantMap>
 
 #include <cstdint>
 #include <vector>
 
 /// A wireless network that this computer receives.
 struct WifiNetwork {
-    QString ssid;     ///< one character for each byte of the name; "#" for a hidden network
+    QString ssid;     ///< with U+FFFD for what is no UTF-8; "#" for a hidden network
     int quality = 0;  ///< percent
     QString security; ///< as wifiSecurityName gives it
 };
 
 /// "OPEN", "WEP", "WPA", "WPA2" or another kind, from what the network manager reports of an access point.
 QString wifiSecurityName(bool isPrivate, std::uint32_t wpaFlags, std::uint32_t rsnFlags);
+/// From the properties of an access point.
+WifiNetwork reportedNetwork(const QVariantMap &properties);
 
 /// Asks the system's network manager for the wireless networks around.
 class CWIFIWrapper

@@ -88,7 +88,7 @@ void AccessoryConfig::parseWiFi(const std::vector<QString> &lines)
     name += " WIFI";
     wifi.security = lines[4].toInt();
     if (lines[5].size() > 1)
-        wifi.ssid = lines[5];
+        wifi.ssid = QString::fromUtf8(lines[5].toLatin1());
     if (lines[6].size() > 1)
         wifi.password = lines[6];
     wifi.mac = lines[7];

@@ -226,8 +226,8 @@ public:
     void WriteWIFIStatus(bool on);
     /// The whole answer. It may hold the key of a network: not to be shown or logged.
     QByteArray ReadSPO2AndAccessoryProperty();
-    /// The security is one digit; for "2" the key is already in hexadecimal digits. Name and key are cut to
-    /// 32 and 63 characters, such a key to 126 digits.
+    /// The security is one digit; for "2" the key is already in hexadecimal digits. Name and key go as
+    /// UTF-8, cut to 32 and 63 bytes, such a key to 126 digits.
     void WriteWIFIModuleParameters(const QString &security, const QString &name, const QString &key);
 
 private:

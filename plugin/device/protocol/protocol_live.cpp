@@ -309,14 +309,16 @@ QByteArray CKestoAutoProtocol::ReadSPO2AndAccessoryProperty()
 void CKestoAutoProtocol::WriteWIFIModuleParameters(const QString &security, const QString &name,
                                                    const QString &key)
 {
-    const auto characters = [this](const QString &text, qsizetype most) {
-        return textField(text, static_cast<int>(std::min(text.size(), most)));
+    const auto bytes = [this](const QString &text, qsizetype most) {
+        if (std::ranges::any_of(text, [](QChar c) { return c.category() == QChar::Other_Control; }))
+            refuse();
+        return text.toUtf8().left(most);
     };
     const bool isKeyInDigits = security == "2";
-    const QByteArray digits = isKeyInDigits ? characters(key, 126) : hex(characters(key, 63));
+    const QByteArray digits = isKeyInDigits ? bytes(key, 126) : hex(bytes(key, 63));
     const auto isDigit = [](char byte) { return std::isxdigit(static_cast<unsigned char>(byte)) != 0; };
     if (security.size() != 1 || !std::ranges::all_of(digits, isDigit))
         refuse();
-    SendCommand("@L" + hex(characters(security, 1)) + hex(characters(name, 32)).leftJustified(64, '0') +
+    SendCommand("@L" + hex(textField(security, 1)) + hex(bytes(name, 32)).leftJustified(64, '0') +
                 digits.leftJustified(126, '0'));
 }

@@ -32,10 +32,12 @@ WifiChoice::Security securityNamed(const QString &name)
         std::max<qsizetype>(QStringList{"OPEN", "WPS", "WEP", "WPA", "WPA2"}.indexOf(name), 0));
 }
 
-bool fits(const QString &text, qsizetype longest)
+/// Bytes of a name that were no UTF-8 have become replacement characters.
+bool fits(const QString &text, qsizetype mostBytes)
 {
-    return text.size() <= longest && std::ranges::all_of(text, [](QChar character) {
-               return character.row() == 0 && character.category() != QChar::Other_Control;
+    return text.toUtf8().size() <= mostBytes && std::ranges::none_of(text, [](QChar character) {
+               return character == QChar::ReplacementCharacter ||
+                      character.category() == QChar::Other_Control;
            });
 }
 
@@ -74,7 +76,7 @@ DlgWIFICFG::DlgWIFICFG(const AccessoryConfig &accessory, QWidget *parent) : CQDV
     okButton()->setEnabled(false);
 
     const auto security =
-        wifi.security > Open && wifi.security <= Wpa2 ? WifiChoice::Security(wifi.security) : Open;
+        wifi.security > Wps && wifi.security <= Wpa2 ? WifiChoice::Security(wifi.security) : Open;
     showChoice(
         {security, wifi.ssid,
          security == Wep ? QString::fromLatin1(wifi.password.toLatin1().toHex().toUpper()) : wifi.password});
@@ -116,6 +118,10 @@ QWidget *DlgWIFICFG::buildFields()
     m_securityText = add(text(Txt::Security_2249), new QLabel, "securityText");
     m_key = add(text(Txt::Password), new SecretField, "key");
     const QCheckBox *showsKey = add({}, new QCheckBox(text(Txt::ShowPassword)), "showKey");
+    connect(m_security, &QComboBox::currentIndexChanged, this, [this](int security) {
+        m_name->setEnabled(security != Wps);
+        m_key->setEnabled(security >= Wep);
+    });
     for (const Txt name :
          {Txt::SecurityOpen, Txt::SecurityWps, Txt::SecurityWep, Txt::SecurityWpa, Txt::SecurityWpa2})
         m_security->addItem(text(name));
@@ -123,16 +129,15 @@ QWidget *DlgWIFICFG::buildFields()
     connect(showsKey, &QCheckBox::toggled, this,
             [this](bool shows) { m_key->setEchoMode(shows ? QLineEdit::Normal : QLineEdit::Password); });
     connect(m_key, &QLineEdit::textEdited, this, &DlgWIFICFG::OnKeyUpdate);
-    connect(m_security, &QComboBox::activated, this, [this](int security) {
-        if (security <= Wps)
-            showChoice({WifiChoice::Security(security), {}, {}});
-    });
     return fields;
 }
 
 WifiChoice DlgWIFICFG::choice() const
 {
-    return {WifiChoice::Security(m_security->currentIndex()), m_name->text(), m_key->text()};
+    const auto sent = [this](const QLineEdit *field) {
+        return field->isEnabledTo(this) ? field->text() : QString();
+    };
+    return {WifiChoice::Security(m_security->currentIndex()), sent(m_name), sent(m_key)};
 }
 
 void DlgWIFICFG::showChoice(const WifiChoice &choice)
@@ -183,6 +188,7 @@ void DlgWIFICFG::ShowSettingsFields()
     okButton()->setEnabled(true);
     okButton()->show();
     okButton()->setDefault(true); // Return behind the key must not close the dialog
+    okButton()->setFocus(); // and stays there when the key is greyed
     (m_name->text().isEmpty() ? m_name : m_key)->setFocus();
 }
 

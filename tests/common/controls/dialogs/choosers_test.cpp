@@ -75,7 +75,7 @@ TEST(UploadChoice, TakesATypedDateOrRefusesIt)
 
 TEST(WifiChooser, TheSelectedNetworkCountsHoweverItIsClosed)
 {
-    DlgWLANDiscover dialog({{"Ward <b>3</b>", 75, "WPA2"}, {"#", 70, "WPA2"}, {"Guests", 40, "OPEN"}});
+    DlgWLANDiscover dialog({{"Ward <b>3</b>", 75, "WPA2"}, {"#", 70, "WPA2"}, {"家", 40, "OPEN"}});
     auto *list = dialog.findChild<QTreeWidget *>("list");
     EXPECT_EQ(list->topLevelItemCount(), 2) << "hidden networks have no row";
     EXPECT_EQ(dialog.GetSelectedNetwork(), "");

@@ -17,3 +17,8 @@ TEST(WifiScan, NamesTheSecurityOfAnAccessPoint)
     for (const auto &[isPrivate, wpa, rsn, name] : cases)
         EXPECT_EQ(wifiSecurityName(isPrivate, wpa, rsn), name) << std::hex << wpa << ' ' << rsn;
 }
+
+TEST(WifiScan, ReadsTheNameOfAnAccessPoint)
+{
+    EXPECT_EQ(reportedNetwork({{"Ssid", QByteArray("Anna’s iPhone")}}).ssid, "Anna’s iPhone");
+}

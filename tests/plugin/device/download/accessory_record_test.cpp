@@ -58,9 +58,9 @@ TEST_F(AccessoryRecord, EachKindIsRecognised)
 TEST_F(AccessoryRecord, DescribesItselfWithoutTheKeyOfTheNetwork)
 {
     CKestoAutoData data;
-    data.SetAccessoryData(identity + "C;3;home;secret42;001122334455;TVP_V_x2_05;1");
+    data.SetAccessoryData(identity + "C;3;家;secret42;001122334455;TVP_V_x2_05;1");
     const AccessoryConfig &accessory = data.GetAccessoryCFG();
-    EXPECT_EQ(accessory.wifiText, "Accessoire WIFI\n\nSec : 3\n\nSSID : home\n\nPWD : ********\n\n"
+    EXPECT_EQ(accessory.wifiText, "Accessoire WIFI\n\nSec : 3\n\nSSID : 家\n\nPWD : ********\n\n"
                                   "MAC : 001122334455\n\nversion : TVP_V_x2_05");
     EXPECT_EQ(accessory.wifi.password, "secret42");
     EXPECT_EQ(accessory.wifi.security, 3);

@@ -125,8 +125,8 @@ TEST(DeviceProtocol, EveryWriteSendsExactlyTheseFrames)
         {automatic, [](Protocol &p, Settings &) { p.WriteBluetoothStatus(false); }, {"@K", "@H0001"}},
         {automatic, [](Protocol &p, Settings &) { p.WriteWIFIStatus(false); }, {"@K", "@H0100"}},
         {automatic,
-         [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("3", QStringLiteral("Zoé"), "k1"); },
-         {"@L335A6FE9" + zeros.first(58) + "6B31" + zeros.first(122)}},
+         [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("3", QStringLiteral("Gießen"), "ké"); },
+         {"@L33476965C39F656E" + zeros.first(50) + "6BC3A9" + zeros.first(120)}},
         {automatic,
          [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("2", QString(40, 'A'), "0A1B2C3D4E"); },
          {"@L32" + QByteArray("41").repeated(32) + "0A1B2C3D4E" + zeros.first(116)}},
@@ -216,7 +216,7 @@ TEST(DeviceProtocol, WhatDoesNotFitIsRefusedBeforeAnythingIsSent)
         [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("12", "home", "key"); },
         [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("", "home", "key"); },
         [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("2", "home", "0A1G"); },
-        [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("3", QStringLiteral("Łódź"), "key"); },
+        [](Protocol &p, Settings &) { p.WriteWIFIModuleParameters("3", "Ho\rme", "key"); },
         [](Protocol &p, Settings &) {
             p.WriteProdMod({1, 2, 256});
         },

@@ -7,9 +7,12 @@
 #include "plugin/live/service/wifi_dialog.h"
 #include "tests/plugin/live/commands/device_command.h"
 #include "tests/support/keys_and_clicks.h"
+#include "tests/support/test_home.h"
 
 #include <QComboBox>
 #include <QLabel>
+#include <QScopeGuard>
+#include <QTreeWidget>
 
 #include <atomic>
 
@@ -102,10 +105,10 @@ TEST_P(Accessories, JoinANetworkThatConnectsLateWhileTheUserGoesOnPressingReturn
     Accessory accessory = bilevel ? communicationBox() : wifiModule();
     accessory.answersUntilConnected = 3;
     plugIn(accessory);
-    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "Café", "k3yk3yk3"}), "yes",
+    EXPECT_EQ(setUp(toTheFields(bilevel, {network({WifiChoice::Wpa2, "École", "k3yk3yk3"}), "yes",
                                           reads(Txt::WIFIConfigurationSucceeded, "ok")})),
               "Ho0100L");
-    EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("436166E9").leftJustified(64, '0') +
+    EXPECT_EQ(device.writes().back(), "@L34" + QByteArray("C389636F6C65").leftJustified(64, '0') +
                                           QByteArray("6B33796B33796B33").leftJustified(126, '0'));
 }
 
@@ -242,8 +245,10 @@ TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
         {{WifiChoice::Open, "", ""}, Txt::NetworkNeedsName},
         {{WifiChoice::Wpa2, " ", "key"}, Txt::NetworkNeedsName},
         {{WifiChoice::Wpa, QString(33, 'n'), "key"}, Txt::NetworkDoesNotFit},
-        {{WifiChoice::Wpa, "Σπίτι", "key"}, Txt::NetworkDoesNotFit},
-        {{WifiChoice::Wpa, "Home", QString(64, 'k')}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, QString(17, u'é'), "key"}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, "Ho\rme", "key"}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, QString::fromUtf8("Caf\xE9"), "key"}, Txt::NetworkDoesNotFit},
+        {{WifiChoice::Wpa, "Home", QString(32, u'é')}, Txt::NetworkDoesNotFit},
         {{WifiChoice::Wpa2, "Home", ""}, Txt::WpaKeyForm},
         {{WifiChoice::Wpa2, "Home", "1234567"}, Txt::WpaKeyForm},
         {{WifiChoice::Wep, "Home", "0123456789AB"}, Txt::WepKeyForm},
@@ -260,6 +265,39 @@ TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
     plugIn({});
     setUp({});
     EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoAccessory)});
+}
+
+TEST(WifiDialog, TheArrowKeysPassWpsWithoutEmptyingNameAndKey)
+{
+    const TestHome home;
+    DlgWIFICFG dialog{AccessoryConfig()};
+    network({WifiChoice::Open, "Home", "0123456789"}).first(dialog);
+    for (const QStringList &sent : {QStringList{"Home", ""}, {"", ""}, {"Home", "0123456789"}}) {
+        EXPECT_EQ((QStringList{dialog.choice().name, dialog.choice().key}), sent);
+        QTest::keyClick(dialog.findChild<QComboBox *>("security"), Qt::Key_Down);
+    }
+}
+
+TEST(WifiDialog, GoesOnBehindTheSearchWhereTheNextKeyBelongs)
+{
+    const TestHome home;
+    const auto around = std::exchange(DlgWIFICFG::networksAround, [] {
+        return std::vector<WifiNetwork>{{"Guests", 40, "OPEN"}};
+    });
+    const auto end = qScopeGuard([&] { DlgWIFICFG::networksAround = around; });
+    AccessoryConfig joinedByWps;
+    joinedByWps.wifi.security = 1;
+    for (const auto &[chosen, next] : {std::pair{true, "ok"}, {false, "networkName"}}) {
+        DlgWIFICFG dialog{joinedByWps};
+        dialog.show();
+        onNextBox([isChosen = chosen](QDialog &box) {
+            auto *list = box.findChild<QTreeWidget *>("list");
+            list->setCurrentItem(isChosen ? list->topLevelItem(0) : nullptr);
+            box.reject();
+        });
+        dialog.findChild<QPushButton *>("advanced")->click();
+        EXPECT_EQ(dialog.focusWidget()->objectName(), next);
+    }
 }
 
 } // namespace
