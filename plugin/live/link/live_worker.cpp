@@ -233,9 +233,6 @@ void LiveWorker::readPanel(CKestoAutoSettings &settings, PanelReadings &readings
     readings.clock = readClock(m_protocol).time;
     settings.SetBluetooth(m_protocol.ReadBluetoothStatus());
     settings.EnableAccessory(m_protocol.ReadModemAccessoryFlag() != 0);
-    // An answer has been missing, or the link would hide it: the cable may have been moved.
-    if (m_protocol.GetMsgStrID() != Txt{} || m_protocol.GetPortType() == CSerialLink::RS232)
-        requireDevice(m_protocol, settings.GetSerialNumber());
 }
 
 bool LiveWorker::isKeyWaiting() const
@@ -276,8 +273,18 @@ void LiveWorker::tryToReleaseKey()
     }
 }
 
+/// The cable may have been moved since the last result.
 void LiveWorker::post(WorkerResult result)
 {
+    std::visit(
+        [this](const auto &job) {
+            if constexpr (requires { job.settings; })
+                if (m_nextQuestion.hasExpired() && m_protocol.GetPortType() != CSerialLink::BT) {
+                    requireDevice(m_protocol, job.settings.GetSerialNumber());
+                    m_nextQuestion.setRemainingTime(900);
+                }
+        },
+        m_mode);
     {
         const std::lock_guard lock(m_mutex);
         if (m_modeNumber != m_nextModeNumber)

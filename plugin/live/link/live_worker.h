@@ -4,6 +4,7 @@
 #include "plugin/device/protocol/device_protocol.h"
 #include "plugin/live/link/worker_jobs.h"
 
+#include <QDeadlineTimer>
 #include <QObject>
 
 #include <atomic>
@@ -82,6 +83,7 @@ private:
     int m_modeNumber = 0;
     bool m_owesRelease = false;      ///< a key is down until the device has answered to its release
     std::optional<int> m_streamRate; ///< of a stream whose end is owed
+    QDeadlineTimer m_nextQuestion;   ///< whose device it is
 
     mutable std::mutex m_mutex; ///< guards the next ones
     std::optional<WORKER_MODE> m_nextMode;

@@ -48,6 +48,7 @@ struct SessionReading {
 
 /// Reads what the running curves of a bilevel device show, about 25 times a second.
 struct RealCurves {
+    CKestoAutoSettings settings;
 };
 struct RealCurveRecord {
     QByteArray bytes;
@@ -67,6 +68,7 @@ struct PanelReadings {
 
 /// Reads the last ten seconds of the polygraph's signals, again and again.
 struct RealTimeBuffer {
+    CKestoAutoSettings settings;
 };
 struct RealTimeBlock {
     QByteArray bytes;

@@ -52,7 +52,7 @@ void CKestoAutoDevice::OnShowRealCurves(CommandContext &context)
         connect(m_realCurvePage, &Page_RealCurveView::captureRequested, this,
                 [this] { run([this](CommandContext &open) { OnScreenCapture(open, *m_realCurvePage); }); });
     }
-    showLivePage(m_realCurvePage, RealCurves{});
+    showLivePage(m_realCurvePage, RealCurves{m_data.currentSettings()});
     m_realCurvePage->PreparePage();
 }
 

@@ -46,7 +46,7 @@ void CKestoAutoDevice::OnShowRealTimeAcquisition(CommandContext &context)
         connect(m_polygraph, &Page_RLTView::settingsRequested, this, [this] { run(editSettings); });
     }
     m_polygraph->StartAcquisition(offset);
-    showLivePage(m_polygraph, RealTimeBuffer());
+    showLivePage(m_polygraph, RealTimeBuffer{m_data.currentSettings()});
 }
 
 /// The code opens nothing.

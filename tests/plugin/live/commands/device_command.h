@@ -42,7 +42,7 @@ protected:
     DeviceCommand() : LiveWindow(GetParam())
     {
         connectLink();
-        EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains("bKK"); }, patience));
+        EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains("bKK&"); }, patience));
     }
 
     /// The letters of what it has written.

@@ -93,7 +93,7 @@ TEST_P(DeviceCommand, WritesOnlyWhatIsConfirmed)
     EXPECT_EQ(appProfile().text("CONNECTION", "Type"), "EXT");
 
     device.forgetFrames();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKKM"); }, patience));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKK&M"); }, patience));
     EXPECT_EQ(shown().GetClientNumber().trimmed(), "A-17");
     EXPECT_EQ(shown().GetPatientReference().trimmed(), "NEW1");
 }

@@ -184,6 +184,12 @@ TEST_F(OverBluetooth, WhatTheConnectionBeforeIsOwedIsNoAnswerToTheNextOne)
     EXPECT_NO_THROW(protocol->ReadSerialNumber());
 }
 
+TEST_F(OverBluetooth, ThePanelDoesNotAskWhoseDeviceItIs)
+{
+    view->setLinkWorker(&lent);
+    EXPECT_TRUE(QTest::qWaitFor([this] { return letters().contains("M!d+bKKM"); }, patience));
+}
+
 TEST_F(OverBluetooth, AFavouriteStaysOneWhenTheTakeOverFails)
 {
     ASSERT_TRUE(protocol->AddBTFavDevice());

@@ -110,12 +110,16 @@ TEST_P(Servicing, APreparationKeepsToItsDeviceAlsoWhenThatHasANewNumber)
 {
     device.operate("@-03E82A");          // 1000 hours, 42 minutes
     device.fail(Fault::Silence, 1, '*'); // it takes the number, but the answer is lost
-    const auto timesAsked = std::make_shared<std::atomic_int>(0);
+    const auto timesAsked = std::make_shared<std::atomic_int>(-1); // since it has that number
+    device.setAnswer('*', [timesAsked](const QByteArray &) {
+        *timesAsked = 0;
+        return QByteArray("@*");
+    });
     device.setAnswer('&', [this, timesAsked](const QByteArray &) {
-        const int time = ++*timesAsked;
-        if (time == 3)
+        const bool isNew = *timesAsked >= 0;
+        if (isNew && ++*timesAsked == 1)
             return QByteArray("@00"); // and the question for it is damaged
-        return "@&" + QByteArray(time < 3 ? description.serialNumber : "AB123456789").leftJustified(20);
+        return "@&" + QByteArray(isNew ? "AB123456789" : description.serialNumber).leftJustified(20);
     });
     EXPECT_EQ(maintain({choose("serialNumber"), type("serialNumber", "AB123456789"), "ok", "cancel"}), "*-");
     EXPECT_EQ(device.operate("@+").toHex().toStdString(), "402b03e82a");

@@ -223,14 +223,25 @@ TEST_F(RealCurvePage, SettingsDoNotStayOpenOverCurvesThatStandStill)
     EXPECT_EQ(shell.sessionsEnded, 1);
 }
 
+TEST_F(RealCurvePage, RunsOnlyWithTheDeviceThatItWasOpenedFor)
+{
+    open();
+    ASSERT_TRUE(curvesRun());
+    answerAs("OTHER");
+    EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
+}
+
 TEST_F(RealCurvePage, CapturesIntoThePatientsRootWhateverTheSerialNumber)
 {
     const QTemporaryDir root;
     shell.root = root.path();
     open();
     ASSERT_TRUE(curvesRun());
-    view->run([](CommandContext &context) { context.data.SetSerialNumber("../A:0|123"); });
-    answerAs("../A:0|123");
+    view->run([this](CommandContext &context) {
+        context.requireSameDevice(); // nobody asks for the number meanwhile
+        context.data.SetSerialNumber("../A:0|123");
+        answerAs("../A:0|123");
+    });
     click("curveCapture");
     ASSERT_EQ(notifier->opened().size(), 1u);
     const QFileInfo file(notifier->opened().front());

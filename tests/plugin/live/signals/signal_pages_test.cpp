@@ -140,6 +140,16 @@ TEST_P(SignalPagesOfAFamily, RecordTheBlocksThatWereSentAndFillTheGap)
     EXPECT_TRUE(device.writes().isEmpty());
 }
 
+TEST_P(SignalPagesOfAFamily, RecordNoBlockOfAnotherDevice)
+{
+    beginRecordingAt("05;02;01;03;04;00");
+    device.fail(Fault::WrongSum, 4, 'p'); // for the second that it takes to move the cable
+    answerAs("OTHER");
+    device.advance(10s);
+    EXPECT_TRUE(soon([this] { return shell.sessionsEnded == 1; }));
+    EXPECT_EQ(readWholeFile(path("FLW")), flowOfBlock(0));
+}
+
 TEST_P(SignalPagesOfAFamily, RecordTheFramesThatWereSentAndMarkTheGap)
 {
     recordThreeSeconds("tenHertz", "FLW", 50);

@@ -25,7 +25,7 @@ TEST_P(LiveWindowOfEachFamily, TakesOverReadsThePanelAndDownloadsEverything)
     connectLink();
     EXPECT_TRUE(isReady());
     EXPECT_TRUE(letters().startsWith("gi%&Q+!Or" + u + "TdtmM")) << letters().toStdString();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return letters().endsWith("M!d+bKK"); }, patience));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return letters().endsWith("M!d+bKK&"); }, patience));
 
     device.forgetFrames();
     ASSERT_TRUE(download());
@@ -39,7 +39,7 @@ TEST_P(LiveWindowOfEachFamily, TakesOverReadsThePanelAndDownloadsEverything)
     EXPECT_EQ(data->GetTotalSessionsCount(), 5u);
     EXPECT_FALSE(shell.downloads.front().eraseSource)
         << "a device keeps its sessions unless the profile says so";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return letters().endsWith("M!d+bKK"); }, patience))
+    EXPECT_TRUE(QTest::qWaitFor([&] { return letters().endsWith("M!d+bKK&"); }, patience))
         << "back on the panel";
     EXPECT_TRUE(device.writes().isEmpty());
 }
@@ -136,9 +136,8 @@ TEST_F(LiveWindow, NeitherFilesNorErasesWhenAnotherDeviceIsPluggedIn)
 TEST_F(LiveWindow, ShowsNoReadingOfADeviceThatHasTakenThePlaceOfTheFirst)
 {
     connectLink();
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("M!d+bKK"); }, patience));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("M!d+bKK&"); }, patience));
     answerAs("OTHER");
-    device.fail(Fault::WrongSum, 1, '!');
     EXPECT_TRUE(QTest::qWaitFor([this] { return shell.sessionsEnded == 1; }, patience));
     EXPECT_EQ(notifier->messages(), std::vector{text(Txt::NoConnectionPleaseVerifyTheCableConnection)});
 }
@@ -272,7 +271,7 @@ TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
 {
     connectLink();
     auto *panel = control<Page_MainView>("panel");
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('K'); }, patience));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith('&'); }, patience));
     const auto keyFrames = [this] {
         QByteArrayList frames = device.frames();
         frames.removeIf([](const QByteArray &frame) { return !frame.startsWith("@["); });
@@ -294,7 +293,7 @@ TEST_F(LiveWindow, ReleasesAKeyBeforeAnythingElse)
     click("download");
     const QByteArrayList frames = device.frames();
     const qsizetype down = frames.indexOf("@[004");
-    EXPECT_EQ(frames.mid(down, 3), (QByteArrayList{"@[004", "@[000", "@i"}));
+    EXPECT_EQ(frames.mid(down, 3), (QByteArrayList{"@[004", "@[000", "@&"}));
     click("cancel");
 
     // A command comes between, while the panel is read: nobody expects the key any more.
@@ -328,7 +327,7 @@ TEST_F(LiveWindow, LeavesNoKeyDownWhenTheCommandAfterItFails)
     appProfile().setNumber("General", "ActionAfterDeviceDownload", 1);
     connectLink();
     ASSERT_TRUE(download());
-    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("bKK"); }, patience));
+    ASSERT_TRUE(QTest::qWaitFor([this] { return letters().endsWith("bKK&"); }, patience));
 
     std::atomic<int> releases = 0;
     device.setAnswer('[', [&releases](const QByteArray &mask) {
