@@ -188,7 +188,7 @@ void DlgWIFICFG::ShowSettingsFields()
     okButton()->setEnabled(true);
     okButton()->show();
     okButton()->setDefault(true); // Return behind the key must not close the dialog
-    okButton()->setFocus(); // and stays there when the key is greyed
+    okButton()->setFocus();       // and stays there when the key is greyed
     (m_name->text().isEmpty() ? m_name : m_key)->setFocus();
 }
 
