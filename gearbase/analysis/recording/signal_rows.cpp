@@ -60,6 +60,8 @@ Bounds boundsOfNight(const ChannelSpec &channel)
     case RateType:
     case VolumeType:
         return {0, widened(usualValues(channel, artefacts), 10).high};
+    case ShareType:
+        return {0, 100};
     case DetectionType:
         return {0, 1.5 * CChannelSpecManager::DET_HIGH_LEVEL};
     default:

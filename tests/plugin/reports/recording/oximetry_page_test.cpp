@@ -127,6 +127,19 @@ TEST_F(OximetryPage, SamplesStandAtTheirPlaceAndGapsStayEmpty)
         EXPECT_EQ(signalValueAt(channel, second), value) << second;
 }
 
+TEST_F(OximetryPage, SpontaneousCyclesKeepTheirWholeScaleWhenThereAreNoOthers)
+{
+    RecorderCard card = night(false);
+    card.channels.push_back({"Y17"}); // no breath is the device's
+    opened.emplace(DeviceType::Bilevel2720, std::vector{card});
+    const int channel = opened->data->GetChannelIndex("S_F");
+    CDisplayPresentation &layout = *SignalsView::m_pPresentation;
+    layout.ShowChannel(layout.Get_CHDisplayListrev().at(channel));
+    const SignalRow row = rows().back();
+    ASSERT_EQ(row.channel, channel);
+    EXPECT_EQ(std::pair(row.low, row.high), std::pair(0.0, 100.0));
+}
+
 TEST_F(OximetryPage, ASignalOfAnyRateStandsAboveItsTimes)
 {
     open({night(false)});
