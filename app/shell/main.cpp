@@ -10,10 +10,14 @@
 
 int main(int argc, char **argv)
 {
-    // Some desktops let Return press what was clicked last, or bring a file dialog that asks less.
+    // Some desktops let Return press what was clicked last, bring a file dialog that asks less, or leave open
+    // how long a double-click takes.
     QApplication::setDesktopSettingsAware(false);
-    QApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
+    const QByteArray theme = qgetenv("QT_QPA_PLATFORMTHEME");
+    qunsetenv("QT_QPA_PLATFORMTHEME");
     GuardedApplication application(argc, argv);
+    if (!theme.isEmpty())
+        qputenv("QT_QPA_PLATFORMTHEME", theme); // for the programs that show what is printed
     look::setUp(application);
     const SteadyHand hand;
     setUpScreenReader();
