@@ -1,11 +1,13 @@
 #include "common/controls/style/look.h"
 
 #include "common/controls/style/icons.h"
+#include "common/foundation/files/folder_entries.h"
 
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QCalendarWidget>
 #include <QFile>
+#include <QFileDialog>
 #include <QHeaderView>
 #include <QLinearGradient>
 #include <QPainter>
@@ -16,6 +18,7 @@
 #include <QStyleOption>
 #include <QTabBar>
 #include <QTextCharFormat>
+#include <QUrl>
 
 #include <array>
 
@@ -120,11 +123,20 @@ public:
     }
     using QProxyStyle::polish;
 
-    /// A desktop that announces its theme, as some do right after the start, brings its own fonts back.
     bool eventFilter(QObject *watched, QEvent *event) override
     {
+        // A desktop that announces its theme, as some do right after the start, brings its own fonts back.
         if (event->type() == QEvent::ThemeChange && watched->isWindowType())
             setSheetAndFont();
+        // USB sticks are found at the side. Any earlier, the toolkit would put last time's list back.
+        if (auto *dialog = qobject_cast<QFileDialog *>(watched); dialog && event->type() == QEvent::Show) {
+            const QString media = "/media/" + qEnvironmentVariable("USER") + '/';
+            QList<QUrl> places = dialog->sidebarUrls(); // with what the user has put there
+            places.removeIf([&](const QUrl &place) { return place.path().startsWith(media); });
+            for (const FolderEntry &entry : entriesOf(media).value_or(std::vector<FolderEntry>()))
+                places += QUrl::fromLocalFile(media + entry.name);
+            dialog->setSidebarUrls(places);
+        }
         return false;
     }
 
