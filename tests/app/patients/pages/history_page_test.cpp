@@ -136,6 +136,7 @@ TEST_F(History, TabReachesWhatStandsBeforeTheFirstField)
                                                   {Page::NewPatient, {"photo"}}};
     for (const auto &[page, names] : pages) {
         view.showPage(page);
+        view.activateWindow(); // a progress box may have been the active one
         ASSERT_TRUE(QTest::qWaitForWindowActive(&view, patience));
         QStringList reached;
         for (int i = 0; i < 120; ++i) {

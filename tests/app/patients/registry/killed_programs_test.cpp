@@ -15,6 +15,7 @@
 #include <random>
 
 #include <csignal>
+#include <sys/wait.h>
 #include <unistd.h>
 
 // Two programs make, copy, rename and delete patients in shared folders, and are killed again and again. A
@@ -238,6 +239,8 @@ TEST(PausedPrograms, LeaveANumberToWhomeverGotItMeanwhile)
             while (!QFileInfo::exists(folder))
                 QThread::yieldCurrentThread();
             ::kill(id, SIGSTOP);
+            siginfo_t stopped;
+            ::waitid(P_PID, static_cast<id_t>(id), &stopped, WSTOPPED); // it may run on for a moment
             isTooLate = !QDir(folder).isEmpty();
             if (isTooLate) {
                 program->kill();

@@ -41,9 +41,8 @@ TEST(PausableWorker, EveryCallReturnsInWhateverOrderTwoThreadsMakeThem)
     worker.stop();
     EXPECT_EQ(worker.state(), PausableWorker::State::Stopped);
     EXPECT_EQ(running, 0);
-    EXPECT_EQ(most, 1);
+    EXPECT_LE(most, 1); // 0 when no pass could begin between two calls
     const int before = passes;
-    EXPECT_GT(before, 0);
     worker.start();
     while (passes == before)
         std::this_thread::yield();

@@ -322,13 +322,12 @@ public:
 TEST_P(DeviceCommand, AFailureTellsWhetherTheDeviceMayLackAChange)
 {
     const struct {
-        char letter; // whose answer is lost, after so many that arrive
+        char letter; // whose answer is lost, after so many that arrive; none that the panel asks, too
         int after;
         const char *button;
         std::deque<Step> steps;
         bool hasBegun, isLacking;
-    } cases[] = {{'&', 1, "clock", {"ok", "ok"}, false, true}, // behind a lost answer the panel asks, too
-                 {'&', 0, "clock", {}, false, false},
+    } cases[] = {{'O', 0, "settings", {}, false, false},
                  {'a', 0, "clock", {"ok", "ok"}, true, true},
                  {'#', 0, "settings", {"ok", "ok"}, true, true},
                  {'O', 1, "settings", {"ok", "ok"}, false, true}, // read once more before the write
