@@ -104,8 +104,9 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         others, [](const FolderEntry &entry) { return entry.name.endsWith(g_ExtDeviceDataFile); });
     std::for_each(entries.begin(), others.begin(), copyOne);
     if (patient.whileHeIsNew) {
-        m_hasGone = m_hasGone || m_written.empty(); // a record there is somebody else's
         const bool hasRecord = patient.target.Load(true) == 0 || patient.target.isUnreadable();
+        // A record there may be somebody else's.
+        m_hasGone = m_hasGone || m_written.empty() || !ChangeLock::areKept();
         patient.whileHeIsNew.reset();
         if (m_hasGone || !hasRecord)
             return goesOn();
@@ -225,14 +226,16 @@ void FileCopier::place(PendingFile &copy, const QString &from, const QString &to
 }
 
 /// Right before each write, and without the patient's lock, which would cost as much as the file. What has
-/// been read from the source by now was his if he is still there.
+/// been read from the source by now was his if he is still there. The target comes last: what is found there
+/// must hold for the write.
 void FileCopier::store(const std::function<void()> &write)
 {
+    const bool isSourceHis = isFolderStillHis(m_patient->source);
     // The disk can have taken so long that somebody else was made in the place of a new patient.
     const bool isTargetHis = m_patient->whileHeIsNew
                                  ? !m_written.empty() || isMissing(m_patient->target.patientFile())
                                  : isFolderStillHis(m_patient->target);
-    if (isTargetHis && isFolderStillHis(m_patient->source))
+    if (isTargetHis && isSourceHis)
         return write();
     m_hasGone = true;
     m_errors.push_back(

@@ -18,20 +18,22 @@
 namespace
 {
 
-/// Renames done so far; what is still in it at its end is taken back.
+/// Renames done so far; what is still in it at its end is taken back. Once a lock has gone to somebody else,
+/// nothing is renamed either way: the next look at the list finishes it.
 class Renames
 {
 public:
     ~Renames()
     {
         for (const auto &[from, to] : m_done | std::views::reverse)
-            QDir().rename(to, from);
+            if (ChangeLock::areKept())
+                QDir().rename(to, from);
     }
 
     /// Never replaces anything.
     bool rename(const QString &from, const QString &to)
     {
-        if (!QDir().rename(from, to))
+        if (!ChangeLock::areKept() || !QDir().rename(from, to))
             return false;
         m_done.emplace_back(from, to);
         return true;

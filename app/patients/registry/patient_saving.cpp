@@ -80,7 +80,7 @@ std::optional<Refusal> tryAddPatient(CSLDataPatient &patient, const Progress &pr
     };
     if (registry.Change(add, progress))
         return std::nullopt;
-    if (isStored && isFolderStillHis(patient))
+    if (isStored && isFolderStillHis(patient) && ChangeLock::areKept())
         QDir(patient.folder()).removeRecursively(); // else the identifier would count as taken
     else if (isFolderMade)
         removeCutOffBeginning(patient.folder()); // no more: it can be another's by now

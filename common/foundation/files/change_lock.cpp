@@ -2,16 +2,21 @@
 
 #include "common/foundation/files/file_stamp.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSet>
+#include <QHash>
+#include <QSysInfo>
 
+#include <algorithm>
 #include <mutex>
 #include <thread>
+#include <utility>
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <time.h>
 
 namespace
 {
@@ -22,10 +27,18 @@ constexpr std::chrono::milliseconds step{20}; // between two attempts
 /// A server can refuse a name for a moment while the former file of that name is being removed.
 constexpr int mostFailures = 25;
 
-thread_local QSet<QString> heldHere; // lock files of this thread
+thread_local QHash<QString, const ChangeLock *> heldHere; // locks of this thread, by their files
 
 std::mutex patienceMutex;
 ChangeLock::Patience currentPatience;
+
+/// By the only clock that runs on while the computer sleeps.
+std::chrono::seconds sinceStart()
+{
+    timespec time{};
+    ::clock_gettime(CLOCK_BOOTTIME, &time);
+    return std::chrono::seconds(time.tv_sec);
+}
 
 /// Fails where the disk knows that the owner is still there.
 bool removeAbandoned(QLockFile &file)
@@ -50,7 +63,8 @@ void ChangeLock::setPatience(const Patience &patience)
 }
 
 ChangeLock::ChangeLock(const QString &path, const Progress &progress)
-    : m_file(QDir::cleanPath(path) + ".lock"), m_touching([this](PausableWorker &worker) { touch(worker); })
+    : m_file(QDir::cleanPath(path) + ".lock"), m_touched(sinceStart()),
+      m_touching([this](PausableWorker &worker) { touch(worker); })
 {
     // By its age a lock file would be judged with the clocks of two computers.
     m_file.setStaleLockTime(0);
@@ -58,8 +72,8 @@ ChangeLock::ChangeLock(const QString &path, const Progress &progress)
     m_isRefused = canBeMade && !heldHere.contains(m_file.fileName()) && !waitForTurn(progress);
     m_hadOwner = m_hadOwner && m_file.isLocked(); // else he stays there, however often one asks
     if (m_file.isLocked()) {
-        heldHere.insert(m_file.fileName());
         m_touching.start();
+        heldHere.insert(m_file.fileName(), this);
     }
 }
 
@@ -71,15 +85,35 @@ ChangeLock::~ChangeLock()
 
 void ChangeLock::touch(PausableWorker &worker)
 {
-    if (worker.wait(patience().untilAbandoned / 4))
-        ::utimensat(AT_FDCWD, QFile::encodeName(m_file.fileName()).constData(), nullptr, 0);
+    if (!worker.wait(patience().untilAbandoned / 4))
+        return;
+    const std::chrono::seconds now = sinceStart(); // the computer can fall asleep behind the question
+    if (isKept() && ::utimensat(AT_FDCWD, QFile::encodeName(m_file.fileName()).constData(), nullptr, 0) == 0)
+        m_touched = now;
+}
+
+bool ChangeLock::areKept()
+{
+    return std::ranges::all_of(heldHere, &ChangeLock::isKept);
+}
+
+/// Asks the disk only when others may have seen the lock abandoned.
+bool ChangeLock::isKept() const
+{
+    if (sinceStart() - m_touched.load() < patience().untilAbandoned / 2)
+        return true;
+    qint64 process = 0;
+    QString computer, program;
+    if (!m_file.getLockInfo(&process, &computer, &program)) // some servers let nobody read a locked file
+        return QFile(m_file.fileName()).open(QIODevice::ReadOnly);
+    return process == QCoreApplication::applicationPid() && computer == QSysInfo::machineHostName();
 }
 
 bool ChangeLock::waitForTurn(const Progress &progress)
 {
     const Patience patience = ChangeLock::patience();
     const Steady::time_point begin = Steady::now();
-    Steady::time_point unchangedSince = begin;
+    Steady::time_point unchangedSince = begin, lastLook = begin;
     FileStamp seen;
     int failures = 0;
     m_hadOwner = FileStamp::of(m_file.fileName()).isFile;
@@ -90,8 +124,10 @@ bool ChangeLock::waitForTurn(const Progress &progress)
             (error == QLockFile::UnknownError && ++failures == mostFailures))
             return true; // none can be made
         const Steady::time_point now = Steady::now();
+        // While the disk did not answer, the owner could not touch his lock either.
+        const bool hasStalled = now - std::exchange(lastLook, now) > patience.untilAbandoned / 2;
         // The attempt has just opened the file, so this is no memory of an earlier one.
-        if (const FileStamp present = FileStamp::of(m_file.fileName()); !(present == seen)) {
+        if (const FileStamp present = FileStamp::of(m_file.fileName()); hasStalled || !(present == seen)) {
             seen = present;
             unchangedSince = now;
         } else if (seen.isFile && now - unchangedSince >= patience.untilAbandoned &&

@@ -5,6 +5,7 @@
 
 #include <QLockFile>
 
+#include <atomic>
 #include <chrono>
 
 /// Held from reading a shared file to writing it back, so that two programs do not do both at once. Keep it
@@ -32,6 +33,10 @@ public:
     /// Somebody had it when its turn was asked for, and may have died in the middle of his change.
     bool hadOwner() const { return m_hadOwner; }
 
+    /// Whether all locks of this thread are still its own. Others take them while the computer sleeps, and
+    /// what was read before is old then: asked right before anything is replaced, renamed or removed.
+    static bool areKept();
+
     static Patience patience();
     /// For tests.
     static void setPatience(const Patience &patience);
@@ -40,8 +45,10 @@ private:
     bool waitForTurn(const Progress &progress);
 
     void touch(PausableWorker &worker);
+    bool isKept() const;
 
     QLockFile m_file;
+    std::atomic<std::chrono::seconds> m_touched; ///< since the computer's start, its sleep included
     bool m_hadOwner = false, m_isStopped = false, m_isRefused;
     PausableWorker m_touching; ///< as long as the lock is held, however long that takes
 };

@@ -1,5 +1,6 @@
 #include "common/foundation/files/pending_file.h"
 
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/stored_file.h"
 
 #include <QFile>
@@ -26,6 +27,12 @@ int sync(int descriptor)
         if (errno != EINTR)
             return errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP ? 0 : errno;
     return 0;
+}
+
+void requireLocks(const QString &path)
+{
+    if (!ChangeLock::areKept())
+        throw FileError(path, FileError::Cause::Denied, "somebody else may have changed it meanwhile");
 }
 
 } // namespace
@@ -89,6 +96,7 @@ void PendingFile::putOnDisk()
 void PendingFile::commit(Folder folder)
 {
     putOnDisk();
+    requireLocks(m_file.fileName());
     if (!m_file.commit())
         throw FileError(m_file.fileName(), FileError::Cause::Other, m_file.errorString());
     if (folder == Folder::Sync)
@@ -101,6 +109,7 @@ void PendingFile::commitNew(Folder folder)
     // A further name for the open file refuses a place that is taken.
     const QByteArray file = "/proc/self/fd/" + QByteArray::number(m_file.handle());
     const QString path = m_file.fileName();
+    requireLocks(path);
     const bool isPlaced = ::linkat(AT_FDCWD, file, AT_FDCWD, QFile::encodeName(path), AT_SYMLINK_FOLLOW) == 0;
     if (!isPlaced && !isMissing(path))
         throw failure(path, EEXIST, FileError::Cause::Denied);

@@ -30,7 +30,9 @@ std::optional<Refusal> changeOnDisk(CSLDataPatient &patient, const PatientChange
     try {
         stored.store();
     } catch (const FileError &error) {
-        return Refusal{notWritten(error)};
+        return ChangeLock::areKept()
+                   ? Refusal{notWritten(error)}
+                   : Refusal{formatText(Txt::PatientIsBusy, patient.GetPUID()), Refusal::Cause::Busy};
     }
     patient = std::move(stored);
     return std::nullopt;

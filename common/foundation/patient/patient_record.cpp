@@ -113,7 +113,11 @@ void CSLDataPatient::store()
     XMLPatientFile companion;
     if (!companion.openOrCreate(companionPath)) {
         Serialize(archive); // keeps all the notes
-        CEncodedFile(path).write(archive);
+        PendingFile newRecord(path, CEncodedFile::scramble(archive.bytes()));
+        if (m_missing)
+            newRecord.commitNew();
+        else
+            newRecord.commit();
         m_missing = false;
         throw denied(companionPath);
     }
@@ -124,7 +128,7 @@ void CSLDataPatient::store()
         // The disk can have taken so long that somebody else was made there.
         newRecord.commitNew(PendingFile::Folder::Leave);
         auto takeBack = qScopeGuard([&, placed = FileStamp::of(path)] {
-            if (FileStamp::of(path) == placed)
+            if (FileStamp::of(path) == placed && ChangeLock::areKept())
                 QFile::remove(path); // without it, the identifier is free again
         });
         newCompanion.commit();

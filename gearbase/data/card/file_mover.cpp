@@ -1,5 +1,6 @@
 #include "gearbase/data/card/file_mover.h"
 
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/safe_path.h"
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/storage/file_tools.h"
@@ -159,7 +160,7 @@ COxyBase::Outcome COxyBase::copyFile(const QString &from, const QString &to, con
 /// Refuses an existing target; copies when it lies on another file system.
 COxyBase::Outcome COxyBase::moveFile(const QString &from, const QString &to)
 {
-    if (Exists(to))
+    if (Exists(to) || !ChangeLock::areKept())
         return Outcome::Refused;
     std::error_code error;
     std::filesystem::rename(from.toStdString(), to.toStdString(), error);
@@ -173,7 +174,7 @@ COxyBase::Outcome COxyBase::exchangeFiles(const QString &one, const QString &oth
     if (const Outcome outcome = moveFile(other, aside); outcome != Outcome::Done)
         return outcome;
     if (const Outcome outcome = moveFile(one, other); outcome != Outcome::Done) {
-        moveFile(aside, other);
+        QFile::rename(aside, other); // with or without the lock, and never over another file
         return outcome;
     }
     return moveFile(aside, one);

@@ -39,6 +39,14 @@ TEST(ChangeLock, TakesOverOnlyALockThatNobodyHasTouchedWhileItWaited)
     }
 }
 
+TEST(ChangeLock, IsNotTakenFromAnOwnerWhomTheDiskKeepsWaiting)
+{
+    const TestHome home;
+    const LockedElsewhere other(home.file("list"), {300ms, 100ms});
+    EXPECT_FALSE(ChangeLock(home.file("list"), {[](auto, auto) { std::this_thread::sleep_for(200ms); }}))
+        << "each look took longer than a living owner needs to touch it";
+}
+
 TEST(ChangeLock, StopsWaitingWhenItIsAskedTo)
 {
     const TestHome home;

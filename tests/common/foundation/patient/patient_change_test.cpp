@@ -114,6 +114,22 @@ TEST_F(PatientChanging, RefusesWithASentenceAndLeavesTheRecord)
     EXPECT_EQ(refusal->sentence, "") << "the user has stopped it himself";
 }
 
+TEST_F(PatientChanging, WritesNothingWhenHisLockHasGoneToSomebodyElse)
+{
+    CSLDataPatient patient = saved();
+    std::optional<LockedElsewhere> other;
+    const auto fallAsleep = [&](CSLDataPatient &stored) {
+        addNote(stored);
+        other.emplace(home.file("P_KV"),
+                      ChangeLock::Patience{.untilAbandoned = {}}); // long ago when it wakes
+    };
+    const std::optional<Refusal> refusal = tryChangePatient(patient, fallAsleep);
+    ASSERT_TRUE(refusal);
+    EXPECT_EQ(refusal->cause, Refusal::Cause::Busy) << refusal->sentence.toStdString();
+    EXPECT_EQ(patient.Load(), 0);
+    EXPECT_EQ(patient.GetTechNotes(), "");
+}
+
 TEST_F(PatientChanging, ReachesNobodyWhoCameAfterAPatientWasMissed)
 {
     CSLDataPatient patient("P", home.path());
