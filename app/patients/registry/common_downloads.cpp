@@ -20,7 +20,7 @@ std::optional<bool> areSameReading(const QString &one, const QString &other)
 {
     constexpr qint64 beginning = 64 * 1024;
     QFile first(one), second(other);
-    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly))
+    if (!openPresent(first) || !openPresent(second))
         return isMissing(one) || isMissing(other) ? std::optional(false) : std::nullopt;
     if (first.size() != second.size())
         return false;

@@ -295,7 +295,7 @@ std::optional<Refusal> FolderCopy::replaceDamagedRecord(const CSLDataPatient &so
     const CurrentDevice device = entry ? entry->deviceOfDamaged(damaged) : CurrentDevice();
     const QString file = damaged.patientFile();
     const Refusal denied{formatText(Txt::AccessToFileIsDenied, file)};
-    if (damaged.isUnreadable() && !QFile(file).open(QIODevice::ReadOnly))
+    if (damaged.isUnreadable() && !canBeOpened(file))
         return denied; // it may be sound
     if (auto refusal = ::replaceDamagedRecord(
             damaged, [&] { writeWholeFile(file, readWholeFile(source.patientFile())); }))

@@ -33,7 +33,7 @@ public:
         }
         const auto identity =
             patient.Load(true) == 0 ? std::optional(CPUIDIdentity::of(patient)) : std::nullopt;
-        if (!identity && !QFile(patient.patientFile()).open(QIODevice::ReadOnly))
+        if (!identity && !canBeOpened(patient.patientFile()))
             return std::nullopt; // a server that does not answer now may do so next time
         const std::lock_guard lock(m_mutex);
         m_files[patient.folder()] = {found.file, identity};
@@ -84,7 +84,7 @@ std::optional<QStringList> foldersOfPatients(const QString &root, const std::vec
 bool hasGone(const QString &root, const QString &puid)
 {
     const QString path = root + '/' + puid + g_PatientFolderSuffix + '/' + puid + g_ExtPatientFile;
-    return !QFile(path).open(QIODevice::ReadOnly) && isMissing(path);
+    return !canBeOpened(path) && isMissing(path);
 }
 
 struct Folder {
@@ -139,8 +139,7 @@ std::optional<PatientsInFolders> findPatientsInFolders(const QString &root,
             folders[i].patient = *known;
         // One that cannot even be opened may be sound.
         folders[i].isUnknown =
-            !folders[i].patient &&
-            (known || QFile(CSLDataPatient(found->puid, root).patientFile()).open(QIODevice::ReadOnly));
+            !folders[i].patient && (known || canBeOpened(CSLDataPatient(found->puid, root).patientFile()));
         if (folders[i].isUnknown)
             folders[i].patient = CPUIDIdentity{found->puid, {}, found->puid, {}, {}, {}};
     };

@@ -39,12 +39,12 @@ std::optional<std::vector<FolderEntry>> leftOfBeginning(const QString &folder)
         QRegularExpression::anchoredPattern(QRegularExpression::escape(puid) + R"(\.(kv3|kv[13]\.\w{6}))"),
         QRegularExpression::CaseInsensitiveOption);
     auto entries = putNamesRight(folder);
-    const bool isCutOff =
-        entries &&
-        std::ranges::all_of(
-            *entries,
-            [&](const FolderEntry &entry) { return !entry.isFolder && left.match(entry.name).hasMatch(); }) &&
-        !QFile(folder + '/' + puid + g_ExtPatientFile).open(QIODevice::ReadOnly); // the listing can be old
+    const bool isCutOff = entries &&
+                          std::ranges::all_of(*entries,
+                                              [&](const FolderEntry &entry) {
+                                                  return !entry.isFolder && left.match(entry.name).hasMatch();
+                                              }) &&
+                          !canBeOpened(folder + '/' + puid + g_ExtPatientFile); // the listing can be old
     return isCutOff ? std::move(entries) : std::nullopt;
 }
 

@@ -90,7 +90,7 @@ bool RegistryFile::holds(const QString &path, const QByteArray &bytes)
 FileStamp RegistryFile::stampOf(const QString &path)
 {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? ::stampOf(file) : FileStamp();
+    return openPresent(file) ? ::stampOf(file) : FileStamp();
 }
 
 QByteArray RegistryFile::bytesOf(std::vector<CPUIDIdentity> identities)

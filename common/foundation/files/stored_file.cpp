@@ -9,6 +9,8 @@
 
 #include <filesystem>
 
+#include <fcntl.h>
+
 namespace
 {
 
@@ -41,6 +43,24 @@ bool isMissing(const QString &path)
     return status.type() == std::filesystem::file_type::not_found;
 }
 
+bool openPresent(QFile &file)
+{
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    // Where locks were used, the client closes a file at once.
+    struct flock none {
+    };
+    none.l_type = F_UNLCK;
+    ::fcntl(file.handle(), F_SETLK, &none);
+    return true;
+}
+
+bool canBeOpened(const QString &path)
+{
+    QFile file(path);
+    return openPresent(file);
+}
+
 QByteArray readWholeFile(const QString &path)
 {
     QFile file(path);
@@ -49,7 +69,7 @@ QByteArray readWholeFile(const QString &path)
 
 QByteArray readWholeFile(QFile &file)
 {
-    if (!file.open(QIODevice::ReadOnly))
+    if (!openPresent(file))
         throw notOpened(file);
     const QByteArray bytes = file.readAll();
     if (file.error() != QFileDevice::NoError || bytes.size() < file.size()) // a failure midway sets no error
@@ -76,8 +96,7 @@ bool haveSameContent(const QString &one, const QString &other)
 {
     constexpr qint64 chunkSize = 256 * 1024;
     QFile first(one), second(other);
-    if (!first.open(QIODevice::ReadOnly) || !second.open(QIODevice::ReadOnly) ||
-        first.size() != second.size())
+    if (!openPresent(first) || !openPresent(second) || first.size() != second.size())
         return false;
     while (!first.atEnd()) {
         const QByteArray chunk = first.read(chunkSize);
@@ -112,7 +131,7 @@ bool copyContent(const QString &from, PendingFile &copy, const std::function<boo
 {
     constexpr qint64 chunkSize = 256 * 1024;
     QFile source(from);
-    if (!QFileInfo(from).isFile() || !source.open(QIODevice::ReadOnly))
+    if (!QFileInfo(from).isFile() || !openPresent(source))
         throw notOpened(source);
     while (!source.atEnd()) {
         if (!goesOn())

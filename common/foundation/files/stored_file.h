@@ -25,6 +25,12 @@ public:
 /// Only when the system says so: a file that cannot be reached for any other reason still has its content.
 bool isMissing(const QString &path);
 
+/// Opens for reading a file that others replace. Opened in another way, it stays with the client of SMB
+/// servers for a second, and the next reader gets it although a new one has taken its place.
+bool openPresent(QFile &file);
+/// Asks the disk by opening the file.
+bool canBeOpened(const QString &path);
+
 /// The whole content of a file; throws FileError.
 QByteArray readWholeFile(const QString &path);
 /// Leaves the file open.
