@@ -10,6 +10,7 @@
 #include <QSysInfo>
 
 #include <algorithm>
+#include <cerrno>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -38,6 +39,17 @@ std::chrono::seconds sinceStart()
     timespec time{};
     ::clock_gettime(CLOCK_BOOTTIME, &time);
     return std::chrono::seconds(time.tv_sec);
+}
+
+/// Answered by the server itself: to whoever reads a lock file again and again it can seem to be there long
+/// after its removal.
+bool isThere(const QString &lockFile)
+{
+    struct statx status {
+    };
+    return ::statx(AT_FDCWD, QFile::encodeName(lockFile).constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS,
+                   &status) == 0 ||
+           errno != ENOENT;
 }
 
 /// Fails where the disk knows that the owner is still there.
@@ -117,7 +129,10 @@ bool ChangeLock::waitForTurn(const Progress &progress)
     FileStamp seen;
     int failures = 0;
     m_hadOwner = FileStamp::of(m_file.fileName()).isFile;
-    while (!m_file.tryLock()) {
+    const auto isStillTaken = [this] {
+        return m_file.error() == QLockFile::LockFailedError && isThere(m_file.fileName());
+    };
+    while (isStillTaken() || !m_file.tryLock()) {
         const QLockFile::LockError error = m_file.error();
         m_hadOwner = m_hadOwner || error == QLockFile::LockFailedError;
         if (error == QLockFile::PermissionError ||
@@ -126,7 +141,7 @@ bool ChangeLock::waitForTurn(const Progress &progress)
         const Steady::time_point now = Steady::now();
         // While the disk did not answer, the owner could not touch his lock either.
         const bool hasStalled = now - std::exchange(lastLook, now) > patience.untilAbandoned / 2;
-        // The attempt has just opened the file, so this is no memory of an earlier one.
+        // The disk has just been asked about the file, so this is no memory of an earlier answer.
         if (const FileStamp present = FileStamp::of(m_file.fileName()); hasStalled || !(present == seen)) {
             seen = present;
             unchangedSince = now;
