@@ -8,6 +8,9 @@
 #include <QScopeGuard>
 
 #include <cerrno>
+#include <chrono>
+#include <thread>
+
 #include <fcntl.h>
 #include <unistd.h>
 
@@ -27,6 +30,14 @@ int sync(int descriptor)
         if (errno != EINTR)
             return errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP ? 0 : errno;
     return 0;
+}
+
+/// The name under which a new file is written. On local disks it has none yet.
+std::filesystem::path nameOf(int descriptor)
+{
+    std::error_code error;
+    const auto name = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor), error);
+    return exists(name, error) ? name : std::filesystem::path();
 }
 
 void requireLocks(const QString &path)
@@ -97,10 +108,32 @@ void PendingFile::commit(Folder folder)
 {
     putOnDisk();
     requireLocks(m_file.fileName());
-    if (!m_file.commit())
+    const std::filesystem::path written = nameOf(m_file.handle());
+    if (!written.empty() && !QFileInfo(m_file.fileName()).isSymLink())
+        replace(written);
+    else if (!m_file.commit())
         throw FileError(m_file.fileName(), FileError::Cause::Other, m_file.errorString());
     if (folder == Folder::Sync)
         syncFolder(QFileInfo(m_file.fileName()).path());
+}
+
+/// While another program of this computer reads the former file, a server can refuse to replace it, and takes
+/// it away when that program closes it: a new file that had been given up by then would leave none.
+void PendingFile::replace(const std::filesystem::path &written)
+{
+    using Steady = std::chrono::steady_clock;
+    constexpr std::chrono::seconds patience{5};
+    constexpr std::chrono::milliseconds step{50};
+    const QString path = m_file.fileName();
+    const Steady::time_point begin = Steady::now();
+    while (::rename(written.c_str(), QFile::encodeName(path)) != 0) {
+        if (const int error = errno; error != EACCES || Steady::now() - begin >= patience)
+            throw failure(path, error);
+        std::this_thread::sleep_for(step);
+        requireLocks(path);
+    }
+    m_file.cancelWriting();
+    m_file.commit(); // closes it: its first name has gone
 }
 
 void PendingFile::commitNew(Folder folder)

@@ -2,6 +2,8 @@
 
 #include <QSaveFile>
 
+#include <filesystem>
+
 /// The new content of a file, written beside the old one, which stays until commit(). For files that must
 /// change together: write all, then commit all. Every step throws FileError.
 class PendingFile
@@ -24,6 +26,8 @@ public:
     void commitNew(Folder folder = Folder::Sync);
 
 private:
+    void replace(const std::filesystem::path &written);
+
     QSaveFile m_file;
     bool m_isOnDisk = true; ///< all that was written
 };

@@ -1,8 +1,12 @@
 #include "common/pdf_report/document/pdf_file.h"
 
+#include "common/foundation/files/pending_file.h"
 #include "common/foundation/texts/file_messages.h"
 #include "common/pdf_report/document/pdf_exception.h"
 
+#include <QFile>
+#include <QFileInfo>
+#include <QScopeGuard>
 #include <QUuid>
 
 #include <hpdf.h>
@@ -72,7 +76,18 @@ QByteArray PdfFile::pack()
 void PdfFile::write(const QString &path, const QByteArray &bytes)
 {
     try {
-        writeWholeFile(path, bytes);
+        PendingFile file(path, bytes);
+        // While a viewer shows the former one, some servers let nobody replace it, but rename it.
+        const QString former = path + '.' + QUuid::createUuid().toString(QUuid::Id128);
+        const bool isMoved = !QFileInfo(path).isSymLink() && QFile::rename(path, former);
+        auto putBack = qScopeGuard([&] {
+            if (isMoved)
+                QFile::rename(former, path);
+        });
+        file.commit();
+        putBack.dismiss();
+        if (isMoved)
+            QFile::remove(former);
     } catch (const FileError &error) {
         throw CPDFException(notWritten(error));
     }

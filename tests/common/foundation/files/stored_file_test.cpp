@@ -2,11 +2,29 @@
 
 #include "common/foundation/files/pending_file.h"
 #include "tests/support/full_disk.h"
+#include "tests/support/named_files.h"
 #include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <QDir>
 #include <gtest/gtest.h>
+
+#include <fcntl.h>
+
+namespace
+{
+thread_local int refusals = 0;
+}
+
+/// Some servers replace no file that another program has open.
+extern "C" __attribute__((visibility("default"))) int rename(const char *from, const char *to) noexcept
+{
+    if (refusals == 0)
+        return ::renameat(AT_FDCWD, from, AT_FDCWD, to);
+    --refusals;
+    errno = EACCES;
+    return -1;
+}
 
 TEST(StoredFile, KeepsTheOldContentWhenTheDiskIsFull)
 {
@@ -54,6 +72,21 @@ TEST(StoredFile, ANewOneReplacesNone)
     }
     EXPECT_EQ(readWholeFile(home.file("a")), "fast");
     EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a"));
+}
+
+TEST(StoredFile, TakesItsPlaceOnAServerOnceNobodyReadsTheOldOne)
+{
+    const TestHome home;
+    const NamedFiles server;
+    writeWholeFile(home.file("a"), "old");
+    refusals = 3;
+    writeWholeFile(home.file("a"), "new");
+    EXPECT_EQ(readWholeFile(home.file("a")), "new");
+
+    QFile::link(home.file("a"), home.file("link"));
+    writeWholeFile(home.file("link"), "newer");
+    EXPECT_EQ(readWholeFile(home.file("a")), "newer") << "a link stays one";
+    EXPECT_EQ(QDir(home.path()).entryList(QDir::Files | QDir::Hidden), (QStringList{"a", "link"}));
 }
 
 TEST(StoredFile, IsMissingOnlyWhenTheSystemSaysSo)
