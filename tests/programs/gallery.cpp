@@ -23,6 +23,7 @@ void takePictures(const QDir &folder)
     folder.mkpath(".");
     const auto shoot = [&](QWidget &widget, const char *name) {
         QTest::qWait(50); // scroll bars come and go once more after a window is shown
+        QTest::qWait(0);  // on a busy computer only now
         widget.grab().save(folder.filePath(QString("%1.png").arg(name)));
     };
     for (const gallery::Page &page : gallery::pages()) {

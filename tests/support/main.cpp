@@ -10,6 +10,7 @@ int main(int argc, char **argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const TestHome home;
+    qputenv("XDG_CONFIG_HOME", home.path().toUtf8()); // where file dialogs note what they showed last
     QApplication application(argc, argv);
     const SteadyHand hand; // as in the program
     testing::InitGoogleTest(&argc, argv);

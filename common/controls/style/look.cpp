@@ -132,7 +132,8 @@ public:
         if (auto *dialog = qobject_cast<QFileDialog *>(watched); dialog && event->type() == QEvent::Show) {
             const QString media = "/media/" + qEnvironmentVariable("USER") + '/';
             QList<QUrl> places = dialog->sidebarUrls(); // with what the user has put there
-            places.removeIf([&](const QUrl &place) { return place.path().startsWith(media); });
+            places.removeIf(
+                [&](const QUrl &place) { return place.adjusted(QUrl::RemoveFilename).path() == media; });
             for (const FolderEntry &entry : entriesOf(media).value_or(std::vector<FolderEntry>()))
                 places += QUrl::fromLocalFile(media + entry.name);
             dialog->setSidebarUrls(places);
