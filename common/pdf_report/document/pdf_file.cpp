@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QStorageInfo>
 #include <QUuid>
 
 #include <hpdf.h>
@@ -77,17 +78,17 @@ void PdfFile::write(const QString &path, const QByteArray &bytes)
 {
     try {
         PendingFile file(path, bytes);
-        // While a viewer shows the former one, some servers let nobody replace it, but rename it.
+        // While a viewer shows the former one, an SMB server lets nobody replace it, but rename it.
+        const QFileInfo place(path);
         const QString former = path + '.' + QUuid::createUuid().toString(QUuid::Id128);
-        const bool isMoved = !QFileInfo(path).isSymLink() && QFile::rename(path, former);
-        auto putBack = qScopeGuard([&] {
+        const bool isMoved =
+            QByteArrayList{"cifs", "smb3"}.contains(QStorageInfo(place.path()).fileSystemType()) &&
+            !place.isSymLink() && QFile::rename(path, former);
+        const auto tidyUp = qScopeGuard([&] {
             if (isMoved)
-                QFile::rename(former, path);
+                QFile::exists(path) ? QFile::remove(former) : QFile::rename(former, path);
         });
         file.commit();
-        putBack.dismiss();
-        if (isMoved)
-            QFile::remove(former);
     } catch (const FileError &error) {
         throw CPDFException(notWritten(error));
     }
