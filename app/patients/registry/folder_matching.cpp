@@ -7,7 +7,6 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_record.h"
 
-#include <QFile>
 #include <QHash>
 
 #include <algorithm>
