@@ -40,6 +40,7 @@ const std::map<int, Txt> linkMessages{
     {2, Txt::SerialPortDoesNotExist},
     {3, Txt::SerialPortStillInUse},
     {LinkError::NoConnection, Txt::NoConnectionPleaseVerifyTheCableConnection},
+    {LinkError::PortForbidden, Txt::PortIsForbidden},
     {258, Txt::SIReadTimeOut},
     {259, Txt::SIWriteTimeOut},
     {260, Txt::BadLinkChecksumReceivedIsBad},

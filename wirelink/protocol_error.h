@@ -42,6 +42,7 @@ namespace LinkError
 {
 inline constexpr int TimeOut = 1; ///< also a malformed answer
 inline constexpr int NoConnection = 5;
+inline constexpr int PortForbidden = 7; ///< to this user, whatever the kind of port
 inline constexpr int NoRadio = 1002;
 inline constexpr int NoDeviceChosen = 1003; ///< has no message
 inline constexpr int PairingFailed = 1004;

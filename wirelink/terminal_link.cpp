@@ -1,5 +1,7 @@
 #include "wirelink/terminal_link.h"
 
+#include "wirelink/protocol_error.h"
+
 #include <QFile>
 
 #include <algorithm>
@@ -35,7 +37,9 @@ void TerminalLink::openTerminal(const QString &path, std::uint32_t speed)
             ::close(std::exchange(m_descriptor, -1)); // not Close(): input and mode are the owner's
         if (error == ENOENT || error == ENOTDIR || error == ENXIO || error == ENODEV)
             throw CSerialLinkException(m_codes.missing);
-        if (error == EBUSY || error == EACCES || error == EPERM || error == EWOULDBLOCK)
+        if (error == EACCES || error == EPERM)
+            throw CSerialLinkException(LinkError::PortForbidden);
+        if (error == EBUSY || error == EWOULDBLOCK)
             throw CSerialLinkException(m_codes.refused);
         throw CSerialLinkException(m_codes.readFailure);
     }

@@ -1,11 +1,15 @@
 #include "tests/support/simulation/simulated_device.h"
+#include "wirelink/protocol_error.h"
 #include "wirelink/rs232_link.h"
 #include "wirelink/usb_link.h"
 
 #include <QElapsedTimer>
+#include <QTemporaryFile>
 #include <gtest/gtest.h>
 
 #include <memory>
+
+#include <sys/fsuid.h>
 
 namespace
 {
@@ -97,6 +101,17 @@ TEST_F(Ports, RefuseAPortThatIsMissingTakenOrNone)
     EXPECT_EQ(errorOf([&] { owner->Read(answer, 4, 1000); }), 0) << "the owner keeps his input";
     owner->Close();
     EXPECT_EQ(errorOf([&] { makeLink(Type::EXT, device.port())->Open(); }), 0);
+}
+
+TEST_F(Ports, TellWhoMayNotOpenThem)
+{
+    QTemporaryFile port;
+    ASSERT_TRUE(port.open() && port.setPermissions({}));
+    const QString path = port.fileName();
+    const auto user = static_cast<uid_t>(::setfsuid(65534)); // the administrator may open everything
+    for (const Type type : {Type::RS232, Type::USB})
+        EXPECT_EQ(errorOf([&] { makeLink(type, path)->Open(); }), LinkError::PortForbidden);
+    ::setfsuid(user);
 }
 
 TEST_F(Ports, EndAFailedExchangeInTimeWithItsNumber)
