@@ -84,7 +84,8 @@ bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path
     return true;
 }
 
-std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid)
+std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid,
+                                                  QLatin1StringView extension)
 {
     const auto entries = putNamesRight(folder);
     if (!entries)
@@ -92,7 +93,7 @@ std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const Q
     std::vector<QString> names;
     for (const FolderEntry &entry : *entries)
         if (!entry.isFolder && entry.name.startsWith(puid, Qt::CaseInsensitive) &&
-            entry.name.endsWith(g_ExtDeviceDataFile, Qt::CaseInsensitive))
+            entry.name.endsWith(extension, Qt::CaseInsensitive))
             names.push_back(entry.name);
     return names;
 }

@@ -125,6 +125,16 @@ void CKVOMainDoc::tellProblems()
         errors.emplace_back(CError::EErrorType::Error, file.problem);
         errors.back().AddDescArg(path);
     }
+    // Programs that synchronise folders put it there when two computers gave out the same identifier.
+    const auto records = ListDataFiles(m_patient->folder(), patientId(), g_ExtPatientFile);
+    for (const QString &name : records.value_or(std::vector<QString>())) {
+        const QString path = m_patient->folder() + '/' + name;
+        if (m_patient->patientFile().endsWith('/' + name, Qt::CaseInsensitive) ||
+            !m_toldProblems.try_emplace(path).second)
+            continue;
+        errors.emplace_back(CError::EErrorType::Warning, Txt::SecondPatientRecord);
+        errors.back().AddDescArg(path);
+    }
     if (!errors.empty())
         Notifier::current().tell(errors);
 }

@@ -67,8 +67,9 @@ public:
     // Downloads
     /// Reads the data files that are new or have changed, lists the patient's downloads after them, here and
     /// in his record, which is brought up to date, and saved if that changes it. Files that cannot be read
-    /// are left out, and the user is told of each once, until it changes. Of the results he is told only that
-    /// the folder is unreadable. Whoever has gone or cannot be read has no downloads.
+    /// are left out, and the user is told of each once, until it changes, and once of each further record in
+    /// the folder. Of the results he is told only that the folder is unreadable. Whoever has gone or cannot
+    /// be read has no downloads.
     ReadingResult ReloadDownloads(const Progress &progress = {});
     /// In the order of their file names, so by download time; call ReloadDownloads() first.
     const std::vector<StoredDownload> &downloads() const { return m_downloads; }

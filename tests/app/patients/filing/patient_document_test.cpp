@@ -102,6 +102,20 @@ TEST_F(PatientDocument, ListsTheDownloadsThatCanBeRead)
         EXPECT_TRUE(name.startsWith("P1_KV/P1.kv") || content == before.at(name)) << name.toStdString();
 }
 
+TEST_F(PatientDocument, TellsOnceOfASecondRecordInTheFolder)
+{
+    makeFile(file("P1.sync-conflict-20240301.kv1"), readWholeFile(file("P1.kv1")));
+    const auto before = contentOf(root);
+    for (int time = 1; time <= 2; ++time) {
+        document.LoadPatient("P1");
+        EXPECT_EQ(document.ReloadDownloads(), ReadingResult::Read);
+        document.clearPatient();
+    }
+    ASSERT_EQ(notifier->errors().size(), 1U);
+    EXPECT_TRUE(notifier->errors().front().GetMsg().startsWith(file("P1.sync-conflict-20240301.kv1")));
+    EXPECT_EQ(contentOf(root), before);
+}
+
 TEST_F(PatientDocument, ReadsAgainOnlyWhatHasChanged)
 {
     ASSERT_TRUE(save("P1_1.kv2", usedDevice(1)) && save("P1_2.kv2", usedDevice(2)));
