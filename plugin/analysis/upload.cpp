@@ -61,9 +61,10 @@ std::optional<CMyOleDateTime> lastSessionOnServer(const QString &device, QWidget
     return {};
 }
 
-/// Whether dates do not tell which sessions the server lacks, for the device's clock has been changed: one
-/// was recorded after the server's last one and is dated before it; or the device was erased since, and there
-/// are sessions on both sides of that date. Numbers that come twice do not tell either: it has counted anew.
+/// Whether dates do not tell which sessions the server lacks. The device's clock has been changed: one was
+/// recorded after the server's last one and is dated before it. Or there are older ones than that, which is
+/// not among them: the device was erased since, or has passed on to the next patient. Numbers that come twice
+/// do not tell either: it has counted anew.
 bool hasOlderDates(const CKestoAutoData &data, const Sessions &sessions, const CMyOleDateTime &lastOnServer)
 {
     const std::vector<const CKestoBaseSession *> recorded = data.recorded();
@@ -71,8 +72,7 @@ bool hasOlderDates(const CKestoAutoData &data, const Sessions &sessions, const C
         return true;
     const auto last = std::ranges::find(recorded, lastOnServer, &CKestoBaseSession::GetDateTime);
     if (last == recorded.end())
-        return sessions.front()->GetDateTime() < lastOnServer &&
-               sessions.back()->GetDateTime() > lastOnServer;
+        return sessions.front()->GetDateTime() < lastOnServer;
     return std::ranges::any_of(sessions, [&](const DeviceSession *session) {
         return session->GetNumber() > (*last)->GetNumber() && session->GetDateTime() < lastOnServer;
     });

@@ -159,6 +159,11 @@ TEST_F(Upload, SendsWhatIsChosenAndNoName)
     data = former;
     EXPECT_EQ(upload(), done);
     EXPECT_EQ(startsSent().size(), 10);
+
+    // The device has passed on, and the server's last session is its next patient's.
+    download(5);
+    EXPECT_EQ(upload(), done);
+    EXPECT_EQ(startsSent().size(), 5);
 }
 
 TEST_F(Upload, SendsAllThatWasReadOfTheDeviceWhicheverDownloadIsOpen)
