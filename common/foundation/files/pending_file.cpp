@@ -61,8 +61,10 @@ void syncFolder(const QString &folder)
 
 PendingFile::PendingFile(const QString &path) : m_file(path)
 {
-    if (m_file.open(QIODevice::WriteOnly))
+    if (m_file.open(QIODevice::WriteOnly)) {
+        letGoOnClose(m_file.handle());
         return;
+    }
     const bool isFull = m_file.errorString() == qt_error_string(ENOSPC); // Qt tells the reason as a text only
     throw FileError(path, isFull ? FileError::Cause::DiskFull : FileError::Cause::Denied,
                     m_file.errorString());
@@ -133,7 +135,9 @@ void PendingFile::replace(const std::filesystem::path &written)
         requireLocks(path);
     }
     m_file.cancelWriting();
-    m_file.commit(); // closes it: its first name has gone
+    // Closes it, for its first name has gone, and has the disk keep the new one: else it would be empty on a
+    // FAT stick that is pulled a second later.
+    m_file.commit();
 }
 
 void PendingFile::commitNew(Folder folder)

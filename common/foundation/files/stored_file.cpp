@@ -43,15 +43,20 @@ bool isMissing(const QString &path)
     return status.type() == std::filesystem::file_type::not_found;
 }
 
-bool openPresent(QFile &file)
+void letGoOnClose(int descriptor)
 {
-    if (!file.open(QIODevice::ReadOnly))
-        return false;
     // Where locks were used, the client closes a file at once.
     struct flock none {
     };
     none.l_type = F_UNLCK;
-    ::fcntl(file.handle(), F_SETLK, &none);
+    ::fcntl(descriptor, F_SETLK, &none);
+}
+
+bool openPresent(QFile &file)
+{
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    letGoOnClose(file.handle());
     return true;
 }
 

@@ -25,8 +25,10 @@ public:
 /// Only when the system says so: a file that cannot be reached for any other reason still has its content.
 bool isMissing(const QString &path);
 
-/// Opens for reading a file that others replace. Opened in another way, it stays with the client of SMB
-/// servers for a second, and the next reader gets it although a new one has taken its place.
+/// For a file that others replace: else the client of SMB servers keeps it for a second after it was closed,
+/// and the next reader gets it although a new one has taken its place.
+void letGoOnClose(int descriptor);
+/// Opens such a file for reading.
 bool openPresent(QFile &file);
 /// Asks the disk by opening the file.
 bool canBeOpened(const QString &path);
