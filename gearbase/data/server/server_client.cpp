@@ -17,11 +17,13 @@ namespace
 
 constexpr char boundary[] = "xx_corvane_xx";
 
-/// Takes the proxy that the system names for each request.
+/// Takes the proxy that the system names for each request, but none on the way to this computer.
 class SystemProxy : public QNetworkProxyFactory
 {
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery &query) override
     {
+        if (query.peerHostName() == "127.0.0.1")
+            return {QNetworkProxy::NoProxy};
         return systemProxyForQuery(query);
     }
 };

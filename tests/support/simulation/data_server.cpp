@@ -22,7 +22,6 @@ QByteArray between(const QByteArray &text, const QByteArray &before, const QByte
 
 DataServer::DataServer()
 {
-    qputenv("no_proxy", "127.0.0.1");
     listen(QHostAddress::LocalHost);
     connect(this, &QTcpServer::newConnection, this, [this] {
         QTcpSocket *socket = nextPendingConnection();

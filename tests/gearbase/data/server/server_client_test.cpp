@@ -49,6 +49,15 @@ TEST_F(ServerClient, AsksForDateAndLastSession)
     EXPECT_FALSE(client.getServerLastSession("K2742", last));
 }
 
+TEST_F(ServerClient, GoesThroughNoProxyOnThisComputer)
+{
+    const QByteArray before = qgetenv("http_proxy");
+    qputenv("http_proxy", "http://127.0.0.1:1");
+    server.answer = DataServer::response("200 OK", "now");
+    EXPECT_EQ(client.getServerDateTime(), "now");
+    qputenv("http_proxy", before);
+}
+
 TEST_F(ServerClient, SendsSessionsAsAForm)
 {
     const std::pair<const char *, int> answers[] = {
