@@ -67,12 +67,11 @@ std::optional<QDBusPendingCall> BluetoothService::pair(const QBluetoothAddress &
     const auto devices = knownDevices();
     for (auto device = devices.begin(); device != devices.end(); ++device)
         if (addressOf(*device) == address && addressOf(radios[radioOf(*device)]) == radio.toUInt64()) {
-            // Else the service forgets the pairing with the connection where the desktop has no pairing
-            // agent.
+            // Else the service forgets the pairing with the connection where the desktop has no agent for it.
             QDBusMessage pairable = QDBusMessage::createMethodCall(service, radioOf(*device).path(),
                                                                    "org.freedesktop.DBus.Properties", "Set");
-            pairable << "org.bluez.Adapter1"
-                     << "Pairable" << QVariant::fromValue(QDBusVariant(true));
+            pairable.setArguments(
+                {"org.bluez.Adapter1", "Pairable", QVariant::fromValue(QDBusVariant(true))});
             QDBusConnection::systemBus().call(pairable, QDBus::Block, answerTime);
             return QDBusConnection::systemBus().asyncCall(
                 QDBusMessage::createMethodCall(service, device.key().path(), "org.bluez.Device1", "Pair"),
