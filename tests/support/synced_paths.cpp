@@ -5,6 +5,8 @@
 #include <cerrno>
 
 #include <dlfcn.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -23,16 +25,21 @@ SyncedPaths::~SyncedPaths()
 }
 
 /// Answers the error that the system is to report.
-int noteSync(int descriptor)
+int noteSync(int descriptor, const QString &suffix = {})
 {
     if (!watcher)
         return 0;
-    watcher->m_paths += QFile::symLinkTarget("/proc/self/fd/" + QString::number(descriptor));
+    struct stat file {
+    };
+    const bool isNamed = ::fstat(descriptor, &file) == 0 && file.st_nlink > 0;
+    const QString path = QFile::symLinkTarget("/proc/self/fd/" + QString::number(descriptor));
+    watcher->m_paths += isNamed ? path + suffix : QString();
     const bool isRefused = watcher->m_refused.isEmpty() || watcher->m_refused == watcher->m_paths.back();
     return isRefused ? watcher->m_error : 0;
 }
 
-/// Stands in front of the system's function for the whole test program.
+// These stand in front of the system's functions for the whole test program.
+
 extern "C" __attribute__((visibility("default"))) int fsync(int descriptor)
 {
     static const auto systemSync = reinterpret_cast<decltype(&fsync)>(::dlsym(RTLD_NEXT, "fsync"));
@@ -41,4 +48,10 @@ extern "C" __attribute__((visibility("default"))) int fsync(int descriptor)
         return -1;
     }
     return systemSync(descriptor);
+}
+
+extern "C" __attribute__((visibility("default"))) int syncfs(int descriptor) noexcept
+{
+    noteSync(descriptor, "/*");
+    return 0; // no test waits for what others write
 }

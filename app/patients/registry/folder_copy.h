@@ -65,6 +65,7 @@ private:
     void settleDevices();
     void leaveDeviceToLast(std::vector<CPUIDIdentity> holders);
     void takeOver(Patient &patient);
+    void putOnDisk();
 
     void fail(Txt message, const QString &path, const QString &reason = {})
     {

@@ -88,8 +88,7 @@ bool makeFolder(const QString &folder)
     const bool isMade = std::filesystem::create_directory(QFile::encodeName(folder).toStdString(), error);
     if (error)
         throw FileError(folder,
-                        error == std::errc::no_space_on_device ? FileError::Cause::DiskFull
-                                                               : FileError::Cause::Denied,
+                        saysFull(error.value()) ? FileError::Cause::DiskFull : FileError::Cause::Denied,
                         QString::fromStdString(error.message()));
     return isMade;
 }

@@ -19,14 +19,13 @@ namespace
 
 FileError failure(const QString &path, int error, FileError::Cause otherwise = FileError::Cause::Other)
 {
-    const bool isFull = error == ENOSPC || error == EDQUOT || error == EFBIG;
-    return {path, isFull ? FileError::Cause::DiskFull : otherwise, qt_error_string(error)};
+    return {path, saysFull(error) ? FileError::Cause::DiskFull : otherwise, qt_error_string(error)};
 }
 
 /// Answers 0, or why the disk has not taken everything. A file system that cannot be asked is no failure.
-int sync(int descriptor)
+int sync(int descriptor, int (*put)(int) = ::fsync)
 {
-    while (::fsync(descriptor) != 0)
+    while (put(descriptor) != 0)
         if (errno != EINTR)
             return errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP ? 0 : errno;
     return 0;
@@ -46,17 +45,32 @@ void requireLocks(const QString &path)
         throw FileError(path, FileError::Cause::Denied, "somebody else may have changed it meanwhile");
 }
 
-} // namespace
-
-void syncFolder(const QString &folder)
+void syncThrough(const QString &folder, int (*put)(int))
 {
     const int descriptor = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0)
         return;
     const auto close = qScopeGuard([&] { ::close(descriptor); });
     // Some servers refuse this for folders in words of their own.
-    if (const int error = sync(descriptor); error == EIO || error == ENOSPC || error == EDQUOT)
+    if (const int error = sync(descriptor, put); error == EIO || error == ENOSPC || error == EDQUOT)
         throw failure(folder, error);
+}
+
+} // namespace
+
+bool saysFull(int error)
+{
+    return error == ENOSPC || error == EDQUOT || error == EFBIG;
+}
+
+void syncFolder(const QString &folder)
+{
+    syncThrough(folder, ::fsync);
+}
+
+void syncDisk(const QString &folder)
+{
+    syncThrough(folder, ::syncfs);
 }
 
 PendingFile::PendingFile(const QString &path) : m_file(path)
@@ -65,9 +79,9 @@ PendingFile::PendingFile(const QString &path) : m_file(path)
         letGoOnClose(m_file.handle());
         return;
     }
-    const bool isFull = m_file.errorString() == qt_error_string(ENOSPC); // Qt tells the reason as a text only
-    throw FileError(path, isFull ? FileError::Cause::DiskFull : FileError::Cause::Denied,
-                    m_file.errorString());
+    const QString reason = m_file.errorString(); // Qt tells it as a text only
+    const bool isFull = reason == qt_error_string(ENOSPC) || reason == qt_error_string(EDQUOT);
+    throw FileError(path, isFull ? FileError::Cause::DiskFull : FileError::Cause::Denied, reason);
 }
 
 /// All of it is on the disk then: no file of several is renamed before the others have found their place.
@@ -113,10 +127,21 @@ void PendingFile::commit(Folder folder)
     const std::filesystem::path written = nameOf(m_file.handle());
     if (!written.empty() && !QFileInfo(m_file.fileName()).isSymLink())
         replace(written);
-    else if (!m_file.commit())
-        throw FileError(m_file.fileName(), FileError::Cause::Other, m_file.errorString());
+    else
+        nameAndSync();
     if (folder == Folder::Sync)
         syncFolder(QFileInfo(m_file.fileName()).path());
+}
+
+/// Btrfs keeps nothing of a file that was put on the disk before it had a name.
+void PendingFile::nameAndSync()
+{
+    const int descriptor = ::fcntl(m_file.handle(), F_DUPFD_CLOEXEC, 0);
+    const auto close = qScopeGuard([&] { ::close(descriptor); });
+    if (descriptor < 0 || !m_file.commit())
+        throw FileError(m_file.fileName(), FileError::Cause::Other, m_file.errorString());
+    if (const int error = sync(descriptor))
+        throw failure(m_file.fileName(), error);
 }
 
 /// While another program of this computer reads the former file, a server can refuse to replace it, and takes

@@ -26,6 +26,7 @@ public:
     void commitNew(Folder folder = Folder::Sync);
 
 private:
+    void nameAndSync();
     void replace(const std::filesystem::path &written);
 
     QSaveFile m_file;

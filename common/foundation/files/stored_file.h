@@ -22,6 +22,9 @@ public:
     const Cause cause;
 };
 
+/// Whether an error of the system means that the disk is full, or the user's part of it.
+bool saysFull(int error);
+
 /// Only when the system says so: a file that cannot be reached for any other reason still has its content.
 bool isMissing(const QString &path);
 
@@ -64,3 +67,6 @@ bool copyWholeFile(const QString &from, const QString &to, const std::stop_token
 /// Puts on the disk which files a folder holds: without it a power cut can take away what was just written or
 /// moved there. Throws FileError.
 void syncFolder(const QString &folder);
+/// Puts all of that disk on it: some kinds cannot be mounted again when they are pulled out before. Throws
+/// FileError.
+void syncDisk(const QString &folder);

@@ -56,7 +56,7 @@ bool COxyBase::makeFolder(const QString &folder)
     std::error_code error;
     if (!folder.isEmpty())
         std::filesystem::create_directories(folder.toStdString(), error);
-    if (error == std::errc::no_space_on_device)
+    if (saysFull(error.value()))
         return fail(fileProblem(Txt::DiskIsFull, place, folder));
     return QFileInfo(folder).isDir() || fail(fileProblem(Txt::CantCreateFolder, place, folder));
 }

@@ -7,6 +7,7 @@
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/named_files.h"
 #include "tests/support/recording_notifier.h"
+#include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <QSet>
@@ -708,6 +709,7 @@ TEST_F(CopyingPatients, TakesEverybodyFromAFolderOfAnotherSystemAndBack)
     }));
     makeFile(source + "/MÜLLER55_KV/MÜLLER55_202401010000.kv2");
     makeFile(source + report);
+    makeFile(source + "/MÜLLER55_KV/MÜLLER55 - rapport synthèse.pdf", "another report");
     makeFile(source + "/PAT00000002_KV/PAT00000002.kv1", "cut");
     for (const QString &name : QDir(source + "/MÜLLER55_KV").entryList(QDir::Files))
         ASSERT_TRUE(nameInLatin1(source + "/MÜLLER55_KV/" + name));
@@ -716,7 +718,9 @@ TEST_F(CopyingPatients, TakesEverybodyFromAFolderOfAnotherSystemAndBack)
     CPUIDFinder registry(source);
     ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "MÜLLER55 PAT00000002");
+    const SyncedPaths synced;
     EXPECT_EQ(copy({"MÜLLER55", "PAT00000002"}).errors().size(), 1u) << "one record is damaged";
+    EXPECT_EQ(synced.paths().back(), target + "/*") << "the disk can be pulled out";
     for (const char *folder : {"/MÜLLER55_KV", "/PAT00000002_KV"})
         EXPECT_EQ(contentOf(target + folder), contentOf(source + folder));
     EXPECT_TRUE(QFileInfo::exists(target + report));
