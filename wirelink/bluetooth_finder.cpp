@@ -146,6 +146,7 @@ private:
             return;
         if (channel > 0) {
             m_device.channel = static_cast<std::uint8_t>(channel);
+            m_device.radio = m_radio.address().toUInt64();
             end();
             emit m_finder.prepared(m_device);
         } else {

@@ -29,11 +29,17 @@ constexpr auto longestDelay = 5s;
 
 constexpr int serialPortProtocol = 3;
 
-/// The system's address of a channel on a device.
+/// The system's address of a channel on a device, or of a radio, where 0 is any channel.
 struct ChannelAddress {
+    ChannelAddress(std::uint64_t address, std::uint8_t channel) : channel(channel)
+    {
+        for (std::size_t i = 0; i < device.size(); ++i)
+            device[i] = static_cast<std::uint8_t>(address >> (8 * i));
+    }
+
     sa_family_t family = AF_BLUETOOTH;
     std::array<std::uint8_t, 6> device{}; ///< least significant byte first
-    std::uint8_t channel = 0;
+    std::uint8_t channel;
     std::uint8_t padding = 0;
 };
 static_assert(sizeof(ChannelAddress) == 10);
@@ -104,13 +110,10 @@ int CBTLink::connectOnce(Time deadline)
     if (descriptor < 0)
         return -1;
 
-    ChannelAddress address;
-    address.channel = m_device.channel;
-    for (std::size_t i = 0; i < address.device.size(); ++i)
-        address.device[i] = static_cast<std::uint8_t>(m_device.address >> (8 * i));
-
+    const ChannelAddress radio(m_device.radio, 0), device(m_device.address, m_device.channel);
     int error = 0;
-    if (::connect(descriptor, reinterpret_cast<const sockaddr *>(&address), sizeof address) != 0)
+    if (::bind(descriptor, reinterpret_cast<const sockaddr *>(&radio), sizeof radio) != 0 ||
+        ::connect(descriptor, reinterpret_cast<const sockaddr *>(&device), sizeof device) != 0)
         error = errno;
     while (error == EINPROGRESS) {
         pollfd line{descriptor, POLLOUT, 0};
