@@ -26,7 +26,7 @@ CUSBLink::PortFinder portFinder = findBridge;
 
 CUSBLink::CUSBLink()
     : TerminalLink(USB, {.missing = 263,
-                         .refused = 264,
+                         .refused = 3,
                          .readTimeOut = 258,
                          .writeTimeOut = 259,
                          .readFailure = 264,

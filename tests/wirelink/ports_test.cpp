@@ -90,7 +90,7 @@ TEST_F(Ports, RefuseAPortThatIsMissingTakenOrNone)
         int serial, usb;
     };
     for (const auto &[port, serial, usb] :
-         {Case{device.port(), 3, 264}, Case{"/dev/no-such-port", 2, 263}, Case{"", 2, 263}}) {
+         {Case{device.port(), 3, 3}, Case{"/dev/no-such-port", 2, 263}, Case{"", 2, 263}}) {
         SCOPED_TRACE(port.toStdString());
         EXPECT_EQ(errorOf([&] { makeLink(Type::RS232, port)->Open(); }), serial);
         EXPECT_EQ(errorOf([&] { makeLink(Type::USB, port)->Open(); }), usb);
