@@ -2,8 +2,10 @@
 # A deliverable is one or more rooms joined into a library.
 
 set(WARNINGS -Wall -Wextra)
-# A later compiler warns of what nobody here has seen yet: that must not keep a user from building.
-if(NOT SANITIZE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\.")
+# A later compiler, or one for another processor, warns of what nobody here has seen yet: that must not keep a
+# user from building.
+if(NOT SANITIZE AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12\\."
+   AND CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
     list(APPEND WARNINGS -Werror)
 endif()
 if(SANITIZE STREQUAL "address")

@@ -227,7 +227,7 @@ NewProtocol::Limits NewProtocol::takeCommand(QByteArrayView command)
     const int tries = wanted >= 1 && wanted <= 9 ? wanted : m_tryCount;
 
     m_command = QByteArray(command.data(), std::find(command.begin(), command.end(), '\0') - command.begin());
-    const auto isControl = [](char byte) { return byte >= 0 && byte < ' '; };
+    const auto isControl = [](char byte) { return static_cast<unsigned char>(byte) < ' '; };
     if (m_command.size() < 2 || std::ranges::any_of(m_command, isControl))
         refuse();
     return {timeOut, tries};

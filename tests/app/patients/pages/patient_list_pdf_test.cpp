@@ -46,7 +46,7 @@ TEST_F(PrintedList, IsNotWrittenWhenItsUserStopsIt)
     const QString path = home.file("list.pdf");
     EXPECT_FALSE(
         PrintPatientList(registry, path, InterfaceLanguage::English, {stopAtFour, cancel.get_token()}));
-    EXPECT_EQ(last, std::pair(4uL, 9uL));
+    EXPECT_EQ(last, std::pair(std::size_t{4}, std::size_t{9}));
     EXPECT_FALSE(QFile::exists(path));
     EXPECT_TRUE(told->messages().empty());
 }
