@@ -230,6 +230,7 @@ bool setUpWifi(CommandContext &context, bool isWifiOn)
                   Txt::WouldYouLikeToActivateWIFI))
             return false;
         context.change([](CKestoAutoProtocol &protocol) { protocol.WriteWIFIStatus(true); });
+        context.oweNothing();
     }
     DlgWIFICFG dialog(context.data.GetAccessoryCFG(), context.dialogParent());
     if (!context.accepts(dialog)) {

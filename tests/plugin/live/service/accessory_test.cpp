@@ -238,6 +238,16 @@ TEST_P(Accessories, TheOldConnectionIsNoSuccessWhichIsToldLaterWhenNobodyReadsIt
     EXPECT_TRUE(notifier->messages()[0].startsWith("Device SIM0000123 was being changed"));
 }
 
+TEST_P(Accessories, OweNothingWhenTheProgramEndsOverTheWifiDialog)
+{
+    plugIn(wifiModule());
+    std::optional<ProgramEnd> end;
+    EXPECT_EQ(setUp({"yes", {[&](QDialog &) { end.emplace(); }, "cancel"}}), "H");
+    end.reset();
+    tellLeftMessage();
+    EXPECT_TRUE(notifier->messages().empty());
+}
+
 TEST_P(Accessories, NothingIsErasedForANetworkThatCannotBeSent)
 {
     plugIn(wifiModule());
