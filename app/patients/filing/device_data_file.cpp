@@ -85,15 +85,20 @@ bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path
 }
 
 std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid,
-                                                  QLatin1StringView extension)
+                                                  std::vector<QString> &records)
 {
     const auto entries = putNamesRight(folder);
     if (!entries)
         return std::nullopt;
     std::vector<QString> names;
-    for (const FolderEntry &entry : *entries)
-        if (!entry.isFolder && entry.name.startsWith(puid, Qt::CaseInsensitive) &&
-            entry.name.endsWith(extension, Qt::CaseInsensitive))
+    records.clear();
+    for (const FolderEntry &entry : *entries) {
+        if (entry.isFolder || !entry.name.startsWith(puid, Qt::CaseInsensitive))
+            continue;
+        if (entry.name.endsWith(g_ExtDeviceDataFile, Qt::CaseInsensitive))
             names.push_back(entry.name);
+        else if (entry.name.endsWith(g_ExtPatientFile, Qt::CaseInsensitive))
+            records.push_back(entry.name);
+    }
     return names;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/foundation/files/shared_names.h"
 #include "common/foundation/therapy/device_type.h"
 
 #include <QString>
@@ -31,7 +30,7 @@ bool LoadDataFile(CKestoBaseData &data, const QString &path);
 /// Never replaces a file: a name that is taken ends in false. Throws FileError.
 bool SaveDataFile(CKestoBaseData &data, const QString &name, const QString &path);
 
-/// The names of a patient's data files in ascending order, so by download time, or of other files that begin
-/// with his identifier; nothing when his folder cannot be read.
+/// The names of a patient's data files in ascending order, so by download time; nothing when his folder
+/// cannot be read. `records` gets those of the patient files there.
 std::optional<std::vector<QString>> ListDataFiles(const QString &folder, const QString &puid,
-                                                  QLatin1StringView extension = g_ExtDeviceDataFile);
+                                                  std::vector<QString> &records);

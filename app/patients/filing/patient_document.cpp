@@ -126,8 +126,7 @@ void CKVOMainDoc::tellProblems()
         errors.back().AddDescArg(path);
     }
     // Programs that synchronise folders put it there when two computers gave out the same identifier.
-    const auto records = ListDataFiles(m_patient->folder(), patientId(), g_ExtPatientFile);
-    for (const QString &name : records.value_or(std::vector<QString>())) {
+    for (const QString &name : m_records) {
         const QString path = m_patient->folder() + '/' + name;
         if (m_patient->patientFile().endsWith('/' + name, Qt::CaseInsensitive) ||
             !m_toldProblems.try_emplace(path).second)
@@ -182,7 +181,7 @@ ReadingResult CKVOMainDoc::ReloadDownloads(const Progress &progress)
 
 ReadingResult CKVOMainDoc::readFiles(const Progress &progress)
 {
-    const auto names = ListDataFiles(m_patient->folder(), patientId());
+    const auto names = ListDataFiles(m_patient->folder(), patientId(), m_records);
     if (!names)
         return hasPatientGone() ? ReadingResult::PatientGone : ReadingResult::FolderUnreadable;
     for (std::size_t i = 0; i < names->size(); ++i) {

@@ -134,6 +134,7 @@ private:
     std::function<QString()> m_patientRoot;
     std::shared_ptr<CSLDataPatient> m_patient;
     std::map<QString, ReadFile> m_files;         ///< by file name
+    std::vector<QString> m_records;              ///< the names of all patient files in his folder
     std::map<QString, QDateTime> m_toldProblems; ///< paths and dates of files that the user knows of
     std::vector<StoredDownload> m_downloads;
     QString m_dataFileName;
