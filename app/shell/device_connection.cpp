@@ -88,7 +88,8 @@ void DeviceConnection::openLink(const std::function<BluetoothDevice()> &choose)
         return handleEvents() && m_box->isVisible();
     };
     m_worker->CreateDeviceThread(choose, keepWaiting);
-    m_box->hide();
+    // Of one that is hidden as soon as it was shown, some desktops leave an empty window.
+    m_box = waitingBox(m_window, Txt::ConnectingToTheDevice);
 }
 
 BluetoothDevice DeviceConnection::chooseDevice()
@@ -152,7 +153,7 @@ void DeviceConnection::look()
             showSearching();
         return;
     }
-    m_box->hide();
+    m_box.reset();
     const Txt message = m_worker->messageId();
     if (message == Txt{} && m_worker->isFound()) {
         m_state = State::InUse;
