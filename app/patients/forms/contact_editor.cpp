@@ -228,12 +228,6 @@ QWidget *CPatientContactInfoEdit::buildPractitioners()
     auto *panel = new QGroupBox(text(Txt::Practitioners));
     auto *grid = spaced(new QGridLayout(panel));
     grid->setHorizontalSpacing(look::margin);
-    const Txt captions[] = {Txt::Speciality, Txt::Name,  Txt::Hospital, Txt::Address_2025,
-                            Txt{},           Txt::State, Txt::Town,     Txt::Country,
-                            Txt::Phone,      Txt::Phone, Txt::Fax,      Txt::Email};
-    int row = 1;
-    for (const Txt caption : captions)
-        grid->addWidget(label(text(caption)), row++, 0);
     for (int slot = 0; slot < 3; ++slot)
         buildPractitioner(slot, *grid);
     return panel;
@@ -244,7 +238,9 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
     using Physician = CSLDataPhysician;
     const QString name = QString("practitioner%1.").arg(slot + 1);
     int row = 0;
-    const auto addRow = [&](std::initializer_list<std::pair<QWidget *, int>> widgets) {
+    const auto addRow = [&](Txt caption, std::initializer_list<std::pair<QWidget *, int>> widgets) {
+        if (slot == 0) // for all three
+            grid.addWidget(label(text(caption)), row, 0);
         auto *line = new QHBoxLayout;
         line->setSpacing(4);
         for (const auto &[widget, stretch] : widgets)
@@ -278,32 +274,34 @@ void CPatientContactInfoEdit::buildPractitioner(int slot, QGridLayout &grid)
     MyButton *clear = button("clear-practitioner", Txt::ClearPractitioner);
     connect(choose, &QAbstractButton::clicked, this, [this, slot] { choosePractitioner(slot); });
     connect(clear, &QAbstractButton::clicked, this, [this, slot] { showPractitioner(slot, {}); });
-    addRow({{title, 1}, {choose, 0}, {clear, 0}});
+    addRow(Txt{}, {{title, 1}, {choose, 0}, {clear, 0}});
 
-    addRow({{addChoice(
+    addRow(Txt::Speciality,
+           {{addChoice(
                  name + "speciality", {Txt::GeneralPractitioner, Txt::Pneumologist, Txt::SleepSpecialist},
                  [slot](PatientContact & contact) -> auto & { return contact.physicians[slot].Speciality; },
                  slot, 1),
              1}});
-    addRow({{addChoice(
+    addRow(Txt::Name,
+           {{addChoice(
                  name + "title", {Txt::NoTitle, Txt::Dr, Txt::Pr},
                  [slot](PatientContact & contact) -> auto & { return contact.physicians[slot].Title; }, slot),
              0},
             {edit("name", Txt::Name, 30, &Physician::Name), 3},
             {edit("initials", Txt::Name, 20, &Physician::Initials), 1}});
-    addRow({{edit("hospital", Txt::Hospital, 30, &Physician::Hospital), 1}});
-    addRow({{edit("address", Txt::Address_2025, 40, &Physician::Address), 1}});
-    addRow({{edit("more", Txt::Address_2025, 40, &Physician::More), 1}});
+    addRow(Txt::Hospital, {{edit("hospital", Txt::Hospital, 30, &Physician::Hospital), 1}});
+    addRow(Txt::Address_2025, {{edit("address", Txt::Address_2025, 40, &Physician::Address), 1}});
+    addRow(Txt{}, {{edit("more", Txt::Address_2025, 40, &Physician::More), 1}});
     QWidget *state = edit("state", Txt::State, 2, &Physician::State);
-    addRow({{state, 1},
-            {label(text(Txt::Postcode_2008)), 0},
-            {edit("postcode", Txt::Postcode_2008, postcodeLength, &Physician::ZipCode), 2}});
-    addRow({{edit("town", Txt::Town, 30, &Physician::City), 1}});
-    addRow({{edit("country", Txt::Country, 20, &Physician::Country), 1}});
-    addRow({{edit("phone1", Txt::Phone, phoneLength, &Physician::Phone1), 1}});
-    addRow({{edit("phone2", Txt::Phone, phoneLength, &Physician::Phone2), 1}});
-    addRow({{edit("fax", Txt::Fax, phoneLength, &Physician::Fax), 1}});
-    addRow({{edit("email", Txt::Email, 50, &Physician::Email), 1}});
+    addRow(Txt::State, {{state, 1},
+                        {label(text(Txt::Postcode_2008)), 0},
+                        {edit("postcode", Txt::Postcode_2008, postcodeLength, &Physician::ZipCode), 2}});
+    addRow(Txt::Town, {{edit("town", Txt::Town, 30, &Physician::City), 1}});
+    addRow(Txt::Country, {{edit("country", Txt::Country, 20, &Physician::Country), 1}});
+    addRow(Txt::Phone, {{edit("phone1", Txt::Phone, phoneLength, &Physician::Phone1), 1}});
+    addRow(Txt::Phone, {{edit("phone2", Txt::Phone, phoneLength, &Physician::Phone2), 1}});
+    addRow(Txt::Fax, {{edit("fax", Txt::Fax, phoneLength, &Physician::Fax), 1}});
+    addRow(Txt::Email, {{edit("email", Txt::Email, 50, &Physician::Email), 1}});
     grid.setColumnStretch(slot + 1, 1);
 }
 

@@ -159,10 +159,11 @@ void AddMainElementsGroup(ReportWriter &writer, const PeriodAnalysis &analysis)
 {
     const int group = writer.content().AddGroup(text(Txt::MainElements) + ' ' + exclusionsNote(analysis));
     writer.content().DrawSurroundingRect(group);
-    Table &table = analysis.isBilevel() ? addTable(writer, group, 2, 7, {470, 91})
-                                        : addTable(writer, group, 2, 5, {470, 85});
+    const ReportRows rows = mainElements(analysis);
+    Table &table =
+        addTable(writer, group, 2, static_cast<int>(rows.size()), {470, analysis.isBilevel() ? 91.0 : 85.0});
     table.SetOneColumnTextProperties(1, reportStyle::keyValue(), BASIC_COLOR::White);
-    for (int row = 0; const auto &[caption, value] : mainElements(analysis))
+    for (int row = 0; const auto &[caption, value] : rows)
         table.FillRow(row++, {caption, value});
 }
 
