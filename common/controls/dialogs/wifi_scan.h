@@ -5,6 +5,7 @@
 #include <QVariantMap>
 
 #include <cstdint>
+#include <stop_token>
 #include <vector>
 
 /// A wireless network that this computer receives.
@@ -25,9 +26,9 @@ class CWIFIWrapper
 public:
     explicit CWIFIWrapper(const QDBusConnection &bus = QDBusConnection::systemBus()) : m_bus(bus) {}
 
-    /// False when there is no network manager. The list holds what is known now, strongest first, each name
-    /// once; a new search has been started for the next call.
-    bool ScanVisibleWIFINetwork();
+    /// Searches anew, which takes some seconds. False when there is no network manager. The list holds what
+    /// is known then, strongest first, each name once.
+    bool ScanVisibleWIFINetwork(const std::stop_token &stop = {});
     const std::vector<WifiNetwork> &GetListWLAN() const { return m_networks; }
 
 private:

@@ -1,5 +1,6 @@
 #include "plugin/live/service/wifi_dialog.h"
 
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/dialogs/wifi_chooser.h"
 #include "common/controls/style/look.h"
@@ -43,9 +44,9 @@ bool fits(const QString &text, qsizetype mostBytes)
 
 } // namespace
 
-std::function<std::vector<WifiNetwork>()> DlgWIFICFG::networksAround = [] {
+decltype(DlgWIFICFG::networksAround) DlgWIFICFG::networksAround = [](const std::stop_token &stop) {
     CWIFIWrapper radio;
-    return radio.ScanVisibleWIFINetwork() ? radio.GetListWLAN() : std::vector<WifiNetwork>();
+    return radio.ScanVisibleWIFINetwork(stop) ? radio.GetListWLAN() : std::vector<WifiNetwork>();
 };
 
 DlgWIFICFG::DlgWIFICFG(const AccessoryConfig &accessory, QWidget *parent) : CQDVDialog(parent)
@@ -161,7 +162,17 @@ void DlgWIFICFG::chooseMode(bool isQuick)
 
 void DlgWIFICFG::OnNetworkSearch()
 {
-    const std::vector<WifiNetwork> networks = networksAround();
+    std::vector<WifiNetwork> networks;
+    std::stop_source stop;
+    workAside(
+        this, [&] { networks = networksAround(stop.get_token()); }, [&] { stop.request_stop(); });
+    if (stop.stop_requested()) {
+        if (!m_isQuick && m_fields->isHidden()) { // the name can be typed
+            showChoice({});
+            ShowSettingsFields();
+        }
+        return;
+    }
     if (networks.empty()) {
         MsgDlg(this).DoModal(Txt::Confirmation, Txt::InOrderToContinueYouShouldActivate);
         showChoice({});

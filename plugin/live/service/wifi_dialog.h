@@ -21,8 +21,8 @@ class DlgWIFICFG : public CQDVDialog
     Q_OBJECT
 public:
     static constexpr int Erase = Accepted + 1;
-    /// The networks that this computer receives; tests put their own in.
-    static std::function<std::vector<WifiNetwork>()> networksAround;
+    /// Searches for the networks around, on a thread of its own; tests put their own in.
+    static std::function<std::vector<WifiNetwork>(const std::stop_token &)> networksAround;
 
     explicit DlgWIFICFG(const AccessoryConfig &accessory, QWidget *parent = nullptr);
 

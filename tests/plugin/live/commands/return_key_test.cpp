@@ -115,7 +115,7 @@ private:
     }
 
     const decltype(DlgWIFICFG::networksAround) m_realNetworks =
-        std::exchange(DlgWIFICFG::networksAround, [] { return std::vector<WifiNetwork>(); });
+        std::exchange(DlgWIFICFG::networksAround, [](const auto &) { return std::vector<WifiNetwork>(); });
 };
 
 INSTANTIATE_TEST_SUITE_P(Families, ReturnKey, testing::Values(DeviceType::Auto2700, DeviceType::Bilevel2720));

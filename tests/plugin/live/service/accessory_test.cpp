@@ -66,7 +66,7 @@ private:
     QTimer m_time;
     bool m_isWifiOn = false;
     const decltype(DlgWIFICFG::networksAround) m_realNetworks =
-        std::exchange(DlgWIFICFG::networksAround, [] { return std::vector<WifiNetwork>(); });
+        std::exchange(DlgWIFICFG::networksAround, [](const auto &) { return std::vector<WifiNetwork>(); });
 };
 
 Step network(WifiChoice choice)
@@ -291,7 +291,7 @@ TEST(WifiDialog, TheArrowKeysPassWpsWithoutEmptyingNameAndKey)
 TEST(WifiDialog, GoesOnBehindTheSearchWhereTheNextKeyBelongs)
 {
     const TestHome home;
-    const auto around = std::exchange(DlgWIFICFG::networksAround, [] {
+    const auto around = std::exchange(DlgWIFICFG::networksAround, [](const auto &) {
         return std::vector<WifiNetwork>{{"Guests", 40, "OPEN"}};
     });
     const auto end = qScopeGuard([&] { DlgWIFICFG::networksAround = around; });
@@ -308,6 +308,32 @@ TEST(WifiDialog, GoesOnBehindTheSearchWhereTheNextKeyBelongs)
         dialog.findChild<QPushButton *>("advanced")->click();
         EXPECT_EQ(dialog.focusWidget()->objectName(), next);
     }
+}
+
+TEST(WifiDialog, ACancelledSearchLeavesTheFieldsToTheUser)
+{
+    const TestHome home;
+    const auto around = std::exchange(DlgWIFICFG::networksAround, [](const std::stop_token &stop) {
+        while (!stop.stop_requested())
+            std::this_thread::sleep_for(10ms);
+        return std::vector<WifiNetwork>();
+    });
+    const auto end = qScopeGuard([&] { DlgWIFICFG::networksAround = around; });
+    AccessoryConfig joined;
+    joined.wifi.security = WifiChoice::Wpa2;
+    joined.wifi.password = "0123456789";
+    DlgWIFICFG dialog{joined};
+    dialog.show();
+    const auto cancelAfter = [&](const char *button) {
+        pressInNextBox("cancel");
+        dialog.findChild<QPushButton *>(button)->click();
+    };
+    cancelAfter("advanced");
+    EXPECT_EQ(dialog.choice().key, "") << "the device's own is not shown";
+    EXPECT_EQ(dialog.focusWidget()->objectName(), "networkName");
+    network({WifiChoice::Wpa2, "Clinic", "k3yk3yk3"}).first(dialog);
+    cancelAfter("search");
+    EXPECT_EQ(dialog.choice().name, "Clinic");
 }
 
 } // namespace
