@@ -25,7 +25,7 @@ SyncedPaths::~SyncedPaths()
 }
 
 /// Answers the error that the system is to report.
-int noteSync(int descriptor, const QString &suffix = {})
+int noteSync(int descriptor)
 {
     if (!watcher)
         return 0;
@@ -33,13 +33,12 @@ int noteSync(int descriptor, const QString &suffix = {})
     };
     const bool isNamed = ::fstat(descriptor, &file) == 0 && file.st_nlink > 0;
     const QString path = QFile::symLinkTarget("/proc/self/fd/" + QString::number(descriptor));
-    watcher->m_paths += isNamed ? path + suffix : QString();
+    watcher->m_paths += isNamed ? path : QString();
     const bool isRefused = watcher->m_refused.isEmpty() || watcher->m_refused == watcher->m_paths.back();
     return isRefused ? watcher->m_error : 0;
 }
 
-// These stand in front of the system's functions for the whole test program.
-
+/// Stands in front of the system's function for the whole test program.
 extern "C" __attribute__((visibility("default"))) int fsync(int descriptor)
 {
     static const auto systemSync = reinterpret_cast<decltype(&fsync)>(::dlsym(RTLD_NEXT, "fsync"));
@@ -48,10 +47,4 @@ extern "C" __attribute__((visibility("default"))) int fsync(int descriptor)
         return -1;
     }
     return systemSync(descriptor);
-}
-
-extern "C" __attribute__((visibility("default"))) int syncfs(int descriptor) noexcept
-{
-    noteSync(descriptor, "/*");
-    return 0; // no test waits for what others write
 }

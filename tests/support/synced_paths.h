@@ -2,9 +2,8 @@
 
 #include <QStringList>
 
-/// While it lives, notes what is put on the disk, in that order: nothing for a file without a name, and "/*"
-/// behind a folder whose whole disk is meant. The system can be made to refuse it, for all files or for one
-/// path.
+/// While it lives, notes what is put on the disk, in that order; a file without a name is empty. The system
+/// can be made to refuse it, for all files or for one path.
 class SyncedPaths
 {
 public:
@@ -16,7 +15,7 @@ public:
     const QStringList &paths() const { return m_paths; }
 
 private:
-    friend int noteSync(int descriptor, const QString &suffix);
+    friend int noteSync(int descriptor);
 
     const int m_error;
     const QString m_refused;

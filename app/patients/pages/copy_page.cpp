@@ -5,12 +5,14 @@
 #include "app/patients/pages/patient_manager.h"
 #include "app/patients/progress_box.h"
 #include "app/patients/registry/folder_copy.h"
+#include "common/controls/dialogs/background_work.h"
 #include "common/controls/dialogs/message_boxes.h"
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/icons.h"
 #include "common/controls/style/look.h"
 #include "common/controls/widgets/picture_buttons.h"
 #include "common/foundation/files/profile_file.h"
+#include "common/foundation/files/stored_file.h"
 #include "common/foundation/patient/patient_root.h"
 #include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
@@ -275,6 +277,7 @@ void CopyPage::copy(const std::vector<CPUIDIdentity> &patients)
     FillFolderPatientList(target());
     if (!copy.isComplete()) // somebody may have gone there, or be another by now
         FillFolderPatientList(source());
+    workAside(this, [&] { syncDisk(target().root); }); // which the user may pull out now
     if (const std::vector<CError> errors = copy.errors(); !errors.empty())
         Notifier::current().tell(errors);
     if (copy.isComplete())

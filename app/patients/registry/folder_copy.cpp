@@ -174,17 +174,6 @@ void FolderCopy::CopyPatients(const Progress &progress)
             copyPatient(m_patients[i], copier, i);
     }
     listCopied(withoutStop(progress));
-    putOnDisk();
-}
-
-/// All of it: a disk for copies is pulled out soon.
-void FolderCopy::putOnDisk()
-{
-    try {
-        syncDisk(m_target.patientRoot());
-    } catch (const FileError &error) {
-        fail(Refusal{notWritten(error)});
-    }
 }
 
 /// That of a new patient, with his lock. One that somebody else has made meanwhile is refused.
@@ -406,7 +395,6 @@ void FolderCopy::takeOverEntries(const Progress &progress)
     if (const std::vector<CPUIDIdentity> missing = differing(); !missing.empty())
         fail(Txt::EntriesNotTakenOver, namesOf(missing));
     m_target.LoadAndMatchFolders(withoutStop(progress)); // names and birth dates may have changed
-    putOnDisk();
 }
 
 void FolderCopy::takeOver(Patient &patient)

@@ -65,7 +65,6 @@ private:
     void settleDevices();
     void leaveDeviceToLast(std::vector<CPUIDIdentity> holders);
     void takeOver(Patient &patient);
-    void putOnDisk();
 
     void fail(Txt message, const QString &path, const QString &reason = {})
     {

@@ -23,9 +23,9 @@ FileError failure(const QString &path, int error, FileError::Cause otherwise = F
 }
 
 /// Answers 0, or why the disk has not taken everything. A file system that cannot be asked is no failure.
-int sync(int descriptor, int (*put)(int) = ::fsync)
+int sync(int descriptor)
 {
-    while (put(descriptor) != 0)
+    while (::fsync(descriptor) != 0)
         if (errno != EINTR)
             return errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP ? 0 : errno;
     return 0;
@@ -45,17 +45,6 @@ void requireLocks(const QString &path)
         throw FileError(path, FileError::Cause::Denied, "somebody else may have changed it meanwhile");
 }
 
-void syncThrough(const QString &folder, int (*put)(int))
-{
-    const int descriptor = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    if (descriptor < 0)
-        return;
-    const auto close = qScopeGuard([&] { ::close(descriptor); });
-    // Some servers refuse this for folders in words of their own.
-    if (const int error = sync(descriptor, put); error == EIO || error == ENOSPC || error == EDQUOT)
-        throw failure(folder, error);
-}
-
 } // namespace
 
 bool saysFull(int error)
@@ -65,12 +54,20 @@ bool saysFull(int error)
 
 void syncFolder(const QString &folder)
 {
-    syncThrough(folder, ::fsync);
+    const int descriptor = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return;
+    const auto close = qScopeGuard([&] { ::close(descriptor); });
+    // Some servers refuse this for folders in words of their own.
+    if (const int error = sync(descriptor); error == EIO || error == ENOSPC || error == EDQUOT)
+        throw failure(folder, error);
 }
 
 void syncDisk(const QString &folder)
 {
-    syncThrough(folder, ::syncfs);
+    const int descriptor = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    ::syncfs(descriptor); // an error may be another program's
+    ::close(descriptor);
 }
 
 PendingFile::PendingFile(const QString &path) : m_file(path)

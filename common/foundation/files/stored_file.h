@@ -67,6 +67,6 @@ bool copyWholeFile(const QString &from, const QString &to, const std::stop_token
 /// Puts on the disk which files a folder holds: without it a power cut can take away what was just written or
 /// moved there. Throws FileError.
 void syncFolder(const QString &folder);
-/// Puts all of that disk on it: some kinds cannot be mounted again when they are pulled out before. Throws
-/// FileError.
+/// For a disk that may be pulled out now: some kinds cannot be mounted again before all of it is written.
+/// Waits for what other programs write there, too.
 void syncDisk(const QString &folder);

@@ -7,8 +7,12 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <atomic>
+
 namespace
 {
+
+std::atomic_int syncedDisks = 0;
 
 class CopyPages : public ShownPages
 {
@@ -43,6 +47,13 @@ protected:
 
 } // namespace
 
+/// Stands in front of the system's function for the whole test program.
+extern "C" __attribute__((visibility("default"))) int syncfs(int) noexcept
+{
+    ++syncedDisks;
+    return 0;
+}
+
 TEST_F(CopyPages, ExportWhatIsSelectedToTheFolderThatTheUserChooses)
 {
     view.showPage(Page::ExportFiles);
@@ -60,7 +71,9 @@ TEST_F(CopyPages, ExportWhatIsSelectedToTheFolderThatTheUserChooses)
     EXPECT_EQ(find<CSmartList2Ctrl>("leftPatients").GetSelectedRowID(), "");
     QTest::mouseClick(&find("leftPatients"), Qt::LeftButton, {}, line("leftPatients", 0));
     pressInNextBox("ok"); // done
+    syncedDisks = 0;
     click("copySelection");
+    EXPECT_EQ(syncedDisks, 1) << "it can be pulled out";
     EXPECT_EQ(listed("rightPatients"), "Roux1 Durand2"); // his identifier was taken
     EXPECT_EQ(listed("leftPatients"), "Durand1 Moreau2");
 }

@@ -7,7 +7,6 @@
 #include "tests/support/locked_elsewhere.h"
 #include "tests/support/named_files.h"
 #include "tests/support/recording_notifier.h"
-#include "tests/support/synced_paths.h"
 #include "tests/support/test_home.h"
 
 #include <QSet>
@@ -718,9 +717,7 @@ TEST_F(CopyingPatients, TakesEverybodyFromAFolderOfAnotherSystemAndBack)
     CPUIDFinder registry(source);
     ASSERT_EQ(registry.LoadAndMatchFolders(), 0);
     EXPECT_EQ(puidsOf(registry.identities()), "MÜLLER55 PAT00000002");
-    const SyncedPaths synced;
     EXPECT_EQ(copy({"MÜLLER55", "PAT00000002"}).errors().size(), 1u) << "one record is damaged";
-    EXPECT_EQ(synced.paths().back(), target + "/*") << "the disk can be pulled out";
     for (const char *folder : {"/MÜLLER55_KV", "/PAT00000002_KV"})
         EXPECT_EQ(contentOf(target + folder), contentOf(source + folder));
     EXPECT_TRUE(QFileInfo::exists(target + report));

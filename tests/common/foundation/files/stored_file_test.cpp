@@ -49,7 +49,7 @@ TEST(StoredFile, IsOnTheDiskUnderItsName)
     const TestHome home;
     const SyncedPaths synced;
     writeWholeFile(home.file("a"), "new");
-    ASSERT_GE(synced.paths().size(), 3);
+    ASSERT_GE(synced.paths().size(), 2);
     EXPECT_NE(synced.paths().front(), home.path());
     EXPECT_FALSE(synced.paths().at(synced.paths().size() - 2).isEmpty()) << "once more when it had its name";
     EXPECT_EQ(synced.paths().back(), home.path());
