@@ -93,8 +93,9 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         const QString name =
             keepsName ? entry.name
                       : nameForIdentifier(entry.name, patient.source.GetPUID(), patient.target.GetPUID());
+        // What has just been written there is another file, though its name differs in case only.
         const QString found = pathIgnoringCase(to + '/' + name);
-        copyEntry(entry, path, m_written.contains(found) ? to + '/' + name : found); // not one over the other
+        copyEntry(entry, path, m_written.contains(found) ? to + '/' + name : found);
     };
     std::vector<FolderEntry> entries = list(from);
     // The record comes first, then his downloads: by them the next copy knows whom to complete when the
