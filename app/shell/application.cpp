@@ -3,6 +3,7 @@
 #include "app/patients/pages/configuration_pages.h"
 #include "common/controls/dialogs/about_box.h"
 #include "common/foundation/files/app_folders.h"
+#include "common/foundation/files/change_lock.h"
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
 #include "common/foundation/files/program_settings.h"
@@ -100,7 +101,7 @@ std::optional<int> CKVOMainApp::start(const QStringList &arguments)
         return 0;
     }
     if (const QString configured = appProfile().text(patientSection, patientKey);
-        QDir::cleanPath(configured) != m_patientRoot)
+        !configured.isEmpty() && QDir::cleanPath(configured) != m_patientRoot)
         Notifier::current().tell(formatText(Txt::PatientRootIsMissing, configured, m_patientRoot));
     completeProfile();
     return std::nullopt;
@@ -113,10 +114,16 @@ void CKVOMainApp::InitDirectories()
     const QString usual = AppFolders::inHome("Patient");
     makeFolder(usual);
     makeFolder(usual + "/PRT");
+    // Named in the profile, it would also be used by a copy of the whole data folder.
+    ProfileFile profile(AppFolders::profile()); // appProfile() would repeat a removal that has failed
+    const auto namesUsual = [&] {
+        return QDir(profile.text(patientSection, patientKey)).absolutePath() == QDir(usual).absolutePath();
+    };
+    if (namesUsual())
+        if (const ChangeLock lock(profile.path()); lock && namesUsual()) // another window may choose a folder
+            profile.remove(patientSection, patientKey);
     const QString configured = appProfile().text(patientSection, patientKey);
     const bool isThere = !configured.isEmpty() && isPatientRootReached(configured);
-    if (configured.isEmpty()) // one that is missing may be back tomorrow
-        appProfile().setText(patientSection, patientKey, usual);
     setPatientRoot(isThere ? configured : usual);
 }
 

@@ -1,6 +1,9 @@
 #include "common/foundation/files/profile_settings.h"
 
+#include "common/foundation/files/app_folders.h"
 #include "common/foundation/files/profile_file.h"
+
+#include <QFileInfo>
 
 #include <array>
 
@@ -97,7 +100,9 @@ QString CIniMgr::getChannelDetName(int index)
 CIniMgr::Provider CIniMgr::getProviderData()
 {
     const ProfileFile &profile = appProfile();
-    return {profile.text(providerSection, "LogoFile"), profile.text(providerSection, "Name"),
+    const QString stored = profile.text(providerSection, "LogoFile");
+    const QString own = AppFolders::inHome(QFileInfo(stored).fileName()); // the data folder may be a copy
+    return {QFileInfo(own).isFile() ? own : stored, profile.text(providerSection, "Name"),
             profile.text(providerSection, "TechName"), profile.text(providerSection, "FreeText")};
 }
 

@@ -6,6 +6,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "common/foundation/texts/texts.h"
 #include "common/pdf_report/document/pdf_options.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
 #include "tests/support/patience.h"
@@ -49,9 +50,30 @@ TEST(Application, StartsAsTheCommandLineSays)
         EXPECT_EQ(program.start(QStringList("KVOMain") + arguments), exitCode);
         EXPECT_EQ(appProfile().number("UI", "Lang"), language);
         EXPECT_EQ(program.patientRoot(), root.isEmpty() ? home.file("Patient") : root);
-        EXPECT_EQ(appProfile().text("Patient", "file path"), home.file("Patient"));
+        EXPECT_FALSE(appProfile().contains("Patient", "file path")) << "a copy of the folder has its own";
     }
     EXPECT_EQ(notifier->messages().size(), 1U);
+    RecordingNotifier::restore();
+}
+
+TEST(Application, TakesOnlyTheUsualFolderOutOfTheProfile)
+{
+    const TestHome home;
+    const auto notifier = RecordingNotifier::install();
+    for (const QString &usual : {home.file("Patient"), home.path() + "//Patient/PRT/../"}) {
+        appProfile().setText("Patient", "file path", usual);
+        CKVOMainApp().start({"KVOMain"});
+        EXPECT_FALSE(appProfile().contains("Patient", "file path")) << usual.toStdString();
+    }
+    appProfile().setText("Patient", "file path", home.file("Patient"));
+    {
+        const FullDisk disk(100);
+        CKVOMainApp().start({"KVOMain"});
+    }
+    ProfileFile(appProfile().path()).setText("Patient", "file path", home.path()); // by another window
+    appProfile().setText("UI", "Lang", "1036");
+    EXPECT_EQ(appProfile().text("Patient", "file path"), home.path()) << "what has failed is not done later";
+    EXPECT_TRUE(notifier->messages().empty());
     RecordingNotifier::restore();
 }
 

@@ -1,5 +1,6 @@
 #include "common/foundation/files/profile_file.h"
 #include "common/foundation/files/profile_settings.h"
+#include "common/foundation/files/stored_file.h"
 #include "tests/support/test_home.h"
 
 #include <gtest/gtest.h>
@@ -64,4 +65,7 @@ TEST(ProfileSettings, WhatIsStoredIsReadAgain)
     EXPECT_EQ(again.GetConnectionSection().rs232Speed, "2");
     EXPECT_EQ(CIniMgr::getProviderData().freeText, "1 Main Street\nTown");
     EXPECT_EQ(CIniMgr::getProviderData().techName, "Zoé");
+    EXPECT_EQ(CIniMgr::getProviderData().logoFile, "/logo.png");
+    writeWholeFile(home.file("logo.png"), {});
+    EXPECT_EQ(CIniMgr::getProviderData().logoFile, home.file("logo.png")) << "the profile came with its folder";
 }
