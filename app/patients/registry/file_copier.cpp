@@ -7,6 +7,7 @@
 #include "common/foundation/patient/patient_change.h"
 #include "common/foundation/storage/file_tools.h"
 #include "common/foundation/texts/file_messages.h"
+#include "common/foundation/texts/text_comparison.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -48,6 +49,18 @@ bool mayDiffer(const QString &name)
 bool isRewritten(const QString &name)
 {
     return name.endsWith(g_ExtManualEvents) || name.endsWith(".pdf") || name.endsWith(".txt");
+}
+
+/// The names in its folder that differ from its own in case at most. A disk that ignores case opens the file
+/// by any of them, and lists one.
+QStringList namesakes(const QString &path)
+{
+    const QFileInfo file(path);
+    QStringList names;
+    for (const FolderEntry &entry : entriesOf(file.path()).value_or(std::vector<FolderEntry>()))
+        if (isSameIgnoringCase(entry.name, file.fileName()))
+            names += entry.name;
+    return names;
 }
 
 } // namespace
@@ -93,9 +106,11 @@ bool FileCopier::copy(const Patient &patient, std::size_t done)
         const QString name =
             keepsName ? entry.name
                       : nameForIdentifier(entry.name, patient.source.GetPUID(), patient.target.GetPUID());
-        // What has just been written there is another file, though its name differs in case only.
-        const QString found = pathIgnoringCase(to + '/' + name);
-        copyEntry(entry, path, m_written.contains(found) ? to + '/' + name : found);
+        // Where the source holds both, one that is found in another case is the other.
+        const QString own = to + '/' + name, found = pathIgnoringCase(own);
+        const bool isOther =
+            found != own && (m_written.contains(found) || (!isRecord(found) && namesakes(path).size() > 1));
+        copyEntry(entry, path, isOther ? own : found);
     };
     std::vector<FolderEntry> entries = list(from);
     // The record comes first, then his downloads: by them the next copy knows whom to complete when the
@@ -170,7 +185,8 @@ void FileCopier::copyFile(const QString &from, const QString &to)
         attempt([&] { writeFile(from, to); });
     else if (isRecord(to) || mayDiffer(to) || haveSameContent(from, to))
         return;
-    else if (isRewritten(to) && QFileInfo(to).path() == m_patient->target.folder()) // no recording is one
+    else if (isRewritten(to) && QFileInfo(to).path() == m_patient->target.folder() && // no recording is one
+             (namesakes(from).size() < 2 || namesakes(to).contains(QFileInfo(from).fileName())))
         m_differing.emplace_back(from, to);
     else if (canRestore(from, to))
         attempt([&] { restoreDownload(from, to); });

@@ -376,6 +376,31 @@ TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
     EXPECT_TRUE(report.errors()[0].GetMsg().contains("D9_202402010000.kv2"));
 }
 
+TEST_F(CopyingPatients, OffersNoReportInPlaceOfOneWhoseNameDiffersInCase)
+{
+    ASSERT_TRUE(makePatient(source, "D7", "Durand"));
+    for (const char *name : {"Report.pdf", "report.pdf"})
+        makeFile(source + "/D7_KV/" + name, name);
+    for (int time = 0; time < 2; ++time) {
+        EXPECT_TRUE(copy({"D7"}).isComplete());
+        EXPECT_EQ(contentOf(target + "/D7_KV"), contentOf(source + "/D7_KV"));
+        QFile::remove(target + "/D7_KV/Report.pdf"); // an earlier copy can have brought one alone
+    }
+    makeFile(target + "/D7_KV/Report.pdf", "older");
+    EXPECT_EQ(copy({"D7"}).differing().size(), 1u) << "a newer one of the same name is offered";
+    QFile::remove(target + "/D7_KV/Report.pdf");
+
+    // Both get one name there, as on a disk that ignores case.
+    for (const char *name : {"D7.pdf", "d7.pdf"})
+        makeFile(source + "/D7_KV/" + name, name);
+    for (int time = 0; time < 2; ++time) {
+        const FolderCopy report = copy({"D7"});
+        EXPECT_TRUE(report.differing().empty());
+        EXPECT_EQ(report.errors().size(), 1u);
+        EXPECT_EQ(readWholeFile(target + "/D7_KV/D7.pdf"), "D7.pdf");
+    }
+}
+
 TEST_F(CopyingPatients, KeepsADownloadThatAnotherComputerRestoresMeanwhile)
 {
     const QString download = "/A_KV/A_202401010000.kv2";
