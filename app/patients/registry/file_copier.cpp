@@ -51,6 +51,14 @@ bool isRewritten(const QString &name)
     return name.endsWith(g_ExtManualEvents) || name.endsWith(".pdf") || name.endsWith(".txt");
 }
 
+/// What other systems leave in a folder that they have shown.
+bool isLeftByOthers(const FolderEntry &entry)
+{
+    static const QRegularExpression name(R"(^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$)",
+                                         QRegularExpression::CaseInsensitiveOption);
+    return !entry.isFolder && entry.name.contains(name);
+}
+
 /// The names in its folder that differ from its own in case at most. A disk that ignores case opens the file
 /// by any of them, and lists one.
 QStringList namesakes(const QString &path)
@@ -175,6 +183,8 @@ std::vector<FolderEntry> FileCopier::list(const QString &folder)
         if (!found)
             throw FileError(folder, FileError::Cause::Denied, "cannot be listed");
         entries = std::move(*found);
+        if (!m_patient->source.GetPUID().startsWith('.')) // his own files can be called so
+            std::erase_if(entries, isLeftByOthers);
     });
     return entries;
 }

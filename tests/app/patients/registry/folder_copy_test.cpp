@@ -91,6 +91,10 @@ TEST_F(CopyingPatients, GivesAPatientANewIdentifierWhenHisIsTaken)
     // Another one of the same copy takes it.
     ASSERT_TRUE(makePatient(source, "D7", "Petit") && makePatient(source, "d7", "Roux", "Anne"));
     EXPECT_TRUE(copy({"D7", "d7"}).isComplete());
+
+    // One begins as the files do that other systems leave.
+    ASSERT_TRUE(makePatient(source, "._5", "Blanc"));
+    EXPECT_TRUE(copy({"._5"}).isComplete());
 }
 
 TEST_F(CopyingPatients, KeepsEveryPersonApartAndLosesNobody)
@@ -355,6 +359,8 @@ TEST_F(CopyingPatients, AddsWhatAKnownPatientLacksAndReplacesNothing)
     makeFile(source + "/D7_KV/D7_202403010000.kv2", "third");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/1/a", "a");
     makeFile(source + "/D7_KV/D7_SDCard Data/S/2/b", "b");
+    for (const char *left : {".DS_Store", "._D7.kv1", "D7_SDCard Data/S/2/Thumbs.db", "Desktop.ini"})
+        makeFile(source + "/D7_KV/" + left);
     const QString nights = home.file("nights");
     makeFile(nights, "<Patient><HDdata><day date=\"240202\"><SPO2/></day></HDdata></Patient>");
     AddOximetryNights(nights, source + "/D7_KV/D7.kv3");
