@@ -15,7 +15,15 @@ int main(int argc, char **argv)
     QApplication::setDesktopSettingsAware(false);
     const QByteArray theme = qgetenv("QT_QPA_PLATFORMTHEME");
     qunsetenv("QT_QPA_PLATFORMTHEME");
+    // At a log-out X11 asks the program to end; Wayland just ends it, also while it writes to a device.
+    const QByteArray platform = qgetenv("QT_QPA_PLATFORM");
+    if (platform.isEmpty() && !qEnvironmentVariableIsEmpty("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     GuardedApplication application(argc, argv);
+    if (platform.isNull())
+        qunsetenv("QT_QPA_PLATFORM");
+    else
+        qputenv("QT_QPA_PLATFORM", platform);
     if (!theme.isEmpty())
         qputenv("QT_QPA_PLATFORMTHEME", theme); // for the programs that show what is printed
     look::setUp(application);
