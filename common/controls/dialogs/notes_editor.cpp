@@ -75,6 +75,8 @@ CDlgComments::CDlgComments(const Notes &notes, bool showHdNotes, QWidget *parent
     resize(560, 600);
     m_free->setFocus();
     m_free->moveCursor(QTextCursor::End);
+    // Where the end stands is known only when the window has broken the lines.
+    QMetaObject::invokeMethod(m_free, &QPlainTextEdit::ensureCursorVisible, Qt::QueuedConnection);
 }
 
 QPlainTextEdit *CDlgComments::newEdit(const QString &name, const QString &text)

@@ -44,6 +44,15 @@ TEST(NotesEditor, EditedNotesKeepTheirPlaces)
     EXPECT_EQ(dialog.GetNotes().oximetry, "ends with $*$old$*$the analyst");
 }
 
+TEST(NotesEditor, OpensAtTheLatestNote)
+{
+    CDlgComments dialog({QString("sleeps well ").repeated(10).append("\r\n").repeated(20), "", ""}, false);
+    dialog.show();
+    QTest::qWait(0);
+    const auto *edit = dialog.findChild<QPlainTextEdit *>("free");
+    EXPECT_TRUE(edit->viewport()->rect().contains(edit->cursorRect()));
+}
+
 TEST(NotesEditor, InsertsTheDate)
 {
     Clock::set(CMyOleDateTime(2023, 3, 5, 10, 0, 0));
