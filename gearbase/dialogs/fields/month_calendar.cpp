@@ -26,7 +26,7 @@ constexpr std::array monthNames{Txt::January,   Txt::February, Txt::March,    Tx
 constexpr std::array weekdayNames{Txt::Mo, Txt::Tu, Txt::We, Txt::Th, Txt::Fr, Txt::Sa, Txt::Su};
 
 /// Of the upper month.
-const QDate earliestMonth(1996, 1, 1), latestMonth(2036, 10, 1);
+const QDate earliestMonth(1996, 1, 1), latestMonth(2095, 11, 1);
 
 QDate firstOfMonth(const QDate &day)
 {

@@ -15,7 +15,7 @@ class Calendar : public QWidget, public SpokenItems
 public:
     explicit Calendar(QWidget *parent = nullptr);
 
-    /// January 1996 to November 2036.
+    /// January 1996 to December 2095.
     static bool reaches(const QDate &day);
 
     QDate GetDateProg() const { return m_selected; }

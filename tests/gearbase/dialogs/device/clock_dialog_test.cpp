@@ -75,7 +75,7 @@ TEST_F(ClockDialog, FallsBackOnTheClockOfThePc)
     for (const CMyOleDateTime &preset : {CMyOleDateTime(),
                                          CMyOleDateTime::invalid(),
                                          CMyOleDateTime(1995, 12, 31, 1, 0, 0),
-                                         {2036, 12, 1, 1, 0, 0}}) {
+                                         {2096, 1, 1, 1, 0, 0}}) {
         SetHourDlg dialog(preset, false);
         dialog.accept();
         EXPECT_EQ(dialog.dateTime(), now.GetTruncate('M'));
@@ -95,7 +95,7 @@ TEST_F(ClockDialog, FallsBackOnTheClockOfThePc)
 TEST_F(ClockDialog, TheCalendarStopsAtItsEnds)
 {
     Calendar calendar;
-    const QDate first(1996, 1, 1), last(2036, 11, 30);
+    const QDate first(1996, 1, 1), last(2095, 12, 31);
     for (const auto &[end, day, month] :
          {std::tuple{first, Qt::Key_Left, Qt::Key_PageUp}, {last, Qt::Key_Right, Qt::Key_PageDown}}) {
         calendar.SetDateProg(end);
@@ -106,11 +106,11 @@ TEST_F(ClockDialog, TheCalendarStopsAtItsEnds)
         EXPECT_EQ(calendar.dayRect(end), place);
     }
     click(calendar, "previousMonth");
-    const QDate sunday(2036, 9, 7), monday(2036, 9, 8);
+    const QDate sunday(2095, 10, 2), monday(2095, 10, 3);
     QTest::mouseClick(&calendar, Qt::LeftButton, {}, calendar.dayRect(sunday).center());
     EXPECT_EQ(calendar.GetDateProg(), sunday);
     QTest::keyClick(&calendar, Qt::Key_Up);
-    EXPECT_FALSE(calendar.dayRect({2036, 8, 31}).isEmpty()) << "the months follow the keys";
+    EXPECT_FALSE(calendar.dayRect({2095, 9, 25}).isEmpty()) << "the months follow the keys";
 
     calendar.setLocale(QLocale("en_US"));
     EXPECT_LT(calendar.dayRect(sunday).x(), calendar.dayRect(monday).x());
