@@ -4,6 +4,8 @@
 #include "common/controls/lists/paged_list.h"
 #include "common/controls/style/look.h"
 #include "common/foundation/files/safe_path.h"
+#include "common/foundation/files/stored_file.h"
+#include "common/foundation/texts/notifier.h"
 #include "common/foundation/texts/text_comparison.h"
 
 #include <QDialogButtonBox>
@@ -56,8 +58,10 @@ void CPractitionerListDlg::deleteSelected()
 {
     m_selected = m_list->GetSelectedRowID();
     const auto path = safeChild(m_folder, m_selected + ".ini");
-    if (m_selected.isEmpty() || !path || !confirmDeletion() || !QFile::remove(*path))
+    if (m_selected.isEmpty() || !path || !confirmDeletion())
         return;
+    if (!QFile::remove(*path) && !isMissing(*path)) // another window may have deleted him
+        return Notifier::current().tell(formatText(Txt::AccessToFileIsDenied, *path));
     m_list->DeleteRow(m_selected);
     m_selected.clear();
 }

@@ -7,6 +7,7 @@
 #include "common/foundation/files/stored_file.h"
 #include "tests/support/keys_and_clicks.h"
 #include "tests/support/modal_box.h"
+#include "tests/support/recording_notifier.h"
 #include "tests/support/test_home.h"
 #include "tests/support/worked_dialog.h"
 
@@ -107,6 +108,16 @@ TEST(PractitionerList, DeletesTheFileOfTheSelectedOne)
     EXPECT_FALSE(QFile::exists(home.file("PRT/one.ini")));
     EXPECT_EQ(list->rows().size(), 1);
     EXPECT_EQ(dialog.GetSelectedPractitioner(), "");
+    const auto notifier = RecordingNotifier::install();
+    QDir(home.path()).mkpath("PRT/stuck.ini"); // a folder: not even root deletes it as a file
+    dialog.AddPractitioner("stuck", "Dr Three", "", "");
+    dialog.AddPractitioner("gone", "Dr Four", "", "");
+    remove("stuck", "ok");
+    remove("gone", "ok");
+    EXPECT_EQ(notifier->messages(),
+              std::vector{formatText(Txt::AccessToFileIsDenied, home.file("PRT/stuck.ini"))});
+    EXPECT_EQ(list->rows().size(), 2) << "who was deleted by another window leaves the list";
+    RecordingNotifier::restore();
     remove("../kept", {});
     EXPECT_TRUE(QFile::exists(home.file("kept.ini")));
     dialog.reject();
