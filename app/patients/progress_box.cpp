@@ -4,6 +4,9 @@
 #include "common/controls/dialogs/waiting_box.h"
 #include "common/foundation/texts/texts.h"
 
+#include <QCoreApplication>
+#include <QThread>
+
 namespace
 {
 constexpr int patience = 100; // ms without a box
@@ -40,6 +43,19 @@ void ProgressBox::tell(std::size_t done, std::size_t total)
     m_sinceLast.start();
     m_dialog.setMaximum(static_cast<int>(total));
     m_dialog.setValue(static_cast<int>(done));
+    if (!m_sinceChange.isValid() || m_done != done)
+        m_sinceChange.start();
+    m_done = done;
+    // The dialog ignores a value that stands. It is shown first: requests wait only behind a visible box.
+    if (m_sinceChange.hasExpired(patience) && !m_dialog.wasCanceled()) {
+        if (total == 1)
+            m_dialog.setMaximum(0); // the bar moves by itself
+        if (!m_dialog.isVisible()) {
+            m_dialog.show();
+            QThread::msleep(step); // the screen takes a moment: else the box is empty until the next look
+        }
+        QCoreApplication::processEvents();
+    }
     if (m_dialog.wasCanceled())
         m_stop.request_stop();
 }

@@ -23,5 +23,6 @@ private:
     HeldMessages m_messages; // before the dialog, to go after it
     QProgressDialog m_dialog;
     std::stop_source m_stop;
-    QElapsedTimer m_sinceLast;
+    std::size_t m_done = 0;
+    QElapsedTimer m_sinceLast, m_sinceChange;
 };

@@ -13,13 +13,13 @@
 namespace
 {
 
-/// How many of the steps were done.
-std::size_t workWithBox(std::size_t total)
+/// How many of the steps were done. Those of one thing tell the same all the time.
+std::size_t workWithBox(std::size_t steps, bool isOneThing = false)
 {
     ProgressBox box(nullptr);
     const Progress progress = box.progress();
     std::size_t done = 0;
-    while (done < total && progress(done, total)) {
+    while (done < steps && (isOneThing ? progress(0, 1) : progress(done, steps))) {
         QThread::msleep(2);
         ++done;
     }
@@ -30,16 +30,19 @@ std::size_t workWithBox(std::size_t total)
 
 TEST(ProgressBox, AppearsWhenWorkTakesLongAndEndsItOnCancel)
 {
-    QTimer cancel;
-    QObject::connect(&cancel, &QTimer::timeout, [] {
-        if (QWidget *box = QApplication::activeModalWidget())
+    for (const bool isOneThing : {false, true}) {
+        QTimer cancel;
+        QObject::connect(&cancel, &QTimer::timeout, [] {
+            QWidget *const box = QApplication::activeModalWidget();
+            ASSERT_NE(box, nullptr) << "requests do not wait yet";
             box->findChild<QPushButton *>()->click();
-    });
-    cancel.start(10);
+        });
+        cancel.start(10);
 
-    const std::size_t total = 2000, done = workWithBox(total);
-    EXPECT_GT(done, 1u) << "short work shows no box";
-    EXPECT_LT(done, total);
+        const std::size_t steps = 2000, done = workWithBox(steps, isOneThing);
+        EXPECT_GT(done, 1u) << "short work shows no box";
+        EXPECT_LT(done, steps);
+    }
 }
 
 TEST(ProgressBox, IsCancelledByReturnOnlyOnItsButton)
