@@ -107,7 +107,7 @@ private:
 void Scanner::scan(const QString &folder, bool examinesFiles)
 {
     // Devices write into "1234R...", and there into folders with eight digits.
-    static const QRegularExpression deviceFolder("[0-9]{4}R"), dataFolder("[0-9]{8}");
+    static const QRegularExpression deviceFolder("[0-9]{4}[Rr]"), dataFolder("[0-9]{8}");
     const auto entries = m_mayGoOn() ? putNamesRight(folder) : std::nullopt;
     if (!entries)
         return;

@@ -51,6 +51,7 @@ TEST(DumpFinder, ListsTheImagesThatDevicesHaveLeft)
         {{{"DATA/M.RAM", good}, {"0042R/M.RAM", good}}, {}},
         {{{"0042R/20240306/M.RAM", good}, {"0042R/20240306/1/N.RAM", good}, {"Z.RAM", good}},
          {"Z.RAM", "0042R/20240306/M.RAM", "0042R/20240306/1/N.RAM"}},
+        {{{"0042r/20240306/m.ram", good}}, {"0042r/20240306/m.ram"}},
     };
     for (const auto &expected : cases) {
         const TestHome home;
