@@ -583,8 +583,14 @@ std::optional<Refusal> Filing::savePatient(const Progress &progress)
             stored.AddDownload(*m_filed);
         if (m_filed && m_filed->hasOximetry) // the analysis opens on the latest of its nights
             stored.param.SetPeriods({});
-        if (!m_isOutdated)
-            stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+        if (m_isOutdated)
+            return;
+        stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+        CurrentDevice device = stored.device();
+        const auto &holder = m_holder.patient(); // until now: he is released a second before that date
+        if (holder && holder->GetPUID() != stored.GetPUID())
+            device.since = std::max(device.since, holder->device().since + CMyOleDateTimeSpan(0, 0, 0, 2));
+        stored.setDevice(device);
     };
     return tryChangePatient(*m_patient, save, progress);
 }

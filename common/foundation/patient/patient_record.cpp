@@ -205,10 +205,12 @@ QString CSLDataPatient::GetPatientPhotoFileName() const
 
 int CSLDataPatient::SetCurrentDevice(DeviceType type, const QString &serialNumber, bool save)
 {
+    // The clock of another computer, which wrote the date before, may be ahead of this one.
+    const CMyOleDateTimeSpan later(0, 0, 0, serialNumber == m_deviceSerialNumber ? 0 : 1);
+    m_deviceDate = std::max(CMyOleDateTime::GetTickCount(), m_deviceDate + later);
     m_deviceSet = type == DeviceType::None ? 0 : 1;
     m_deviceType = type;
     m_deviceSerialNumber = serialNumber;
-    m_deviceDate = CMyOleDateTime::GetTickCount();
     return save ? Save(true) : 0;
 }
 

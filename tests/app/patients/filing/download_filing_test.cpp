@@ -110,7 +110,8 @@ protected:
         makePatient(root, "P2", "Martin", "Anne");
         CSLDataPatient holder("P1", root);
         EXPECT_EQ(holder.Load(), 0);
-        EXPECT_EQ(holder.SetCurrentDevice(DeviceType::Auto2700, "SIM0000123", true), 0);
+        holder.setDevice({DeviceType::Auto2700, "SIM0000123", handedOver});
+        EXPECT_EQ(holder.Save(true), 0);
         EXPECT_EQ(CPUIDFinder(root).RebuildFromFolders(), 0);
         document.clearPatient();
         answers = Answers();
@@ -164,6 +165,7 @@ protected:
 
     const TestHome home;
     const QString root = home.file("Patient");
+    const CMyOleDateTime handedOver{2024, 1, 2, 12, 0, 0}; ///< to P1
     std::shared_ptr<RecordingNotifier> notifier;
     CKVOMainDoc document{[this] { return root; }};
     Answers answers;
@@ -208,6 +210,7 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
          refusals},
         {"SIM0000123", false, {toNewPatient}, {"(cancel)"}, Cancelled, "", {}},
     };
+    Clock::set({2024, 1, 1, 12, 0, 0}); // a day behind that of the computer that gave P1 his device
     for (const auto &test : cases) {
         SCOPED_TRACE(&test - cases);
         startAgain();
@@ -235,11 +238,14 @@ TEST_F(DownloadFiling, FindsThePatientToWhomTheDataBelong)
         EXPECT_EQ(document.patientId(), puid);
         EXPECT_EQ(deviceOf(puid), test.serialNumber);
         EXPECT_EQ(deviceOf("P1") == "SIM0000123", puid == "P1" || device.serialNumber != "SIM0000123");
+        EXPECT_EQ(recordedDevice("P1").since > handedOver, deviceOf("P1").isEmpty())
+            << "another computer's copy would count";
         EXPECT_EQ(holderOf("SIM0000123"), device.serialNumber == "SIM0000123" ? puid : "P1");
         if (deviceOf("P1").isEmpty()) {
             EXPECT_LT(recordedDevice("P1").since, recordedDevice(puid).since) << "if both are one person";
         }
     }
+    Clock::reset();
 }
 
 TEST_F(DownloadFiling, OffersAFreeNumberAfterEachRefusal)

@@ -292,6 +292,12 @@ TEST_F(PatientRecord, AnswersItsDeviceNotesAndPhysicians)
     patient.SetCurrentDevice(DeviceType::None, "12", false);
     EXPECT_EQ(patient.GetCurrentDevice(type, serialNumber), -1);
     EXPECT_EQ(serialNumber, "");
+    const CMyOleDateTime ahead(2090, 1, 1, 0, 0, 0); // by the clock of another computer
+    patient.setDevice({DeviceType::Auto2730, "12", ahead});
+    patient.SetCurrentDevice(DeviceType::Auto2730, "12", false);
+    EXPECT_EQ(patient.device().since, ahead);
+    patient.SetCurrentDevice(DeviceType::Auto2730, "13", false);
+    EXPECT_GT(patient.device().since, ahead);
 
     patient.AddTechNotes("a");
     patient.AddTechNotes("b");
