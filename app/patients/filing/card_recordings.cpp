@@ -121,9 +121,13 @@ std::optional<bool> moveRecordings(const CSLDataPatient &patient, CKestoBaseData
     }
     if (hasGone)
         return std::nullopt;
+    const bool isStopped = card.GetLastResult() == SDFileMgr::OXYBASE_USERCANCEL;
+    if (isStopped)
+        card.RollbackCopiedFiles(); // the card still has all
     std::vector<CError> errors = card.GetErrors();
     if (!isComplete) {
-        errors.emplace_back(CError::EErrorType::Error, Txt::CardFilesKept);
+        errors.emplace_back(CError::EErrorType::Error,
+                            isStopped ? Txt::OperationAborted : Txt::CardFilesKept);
         errors.back().AddDescArg(cardArchive(download));
     }
     if (!errors.empty())

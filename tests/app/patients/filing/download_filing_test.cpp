@@ -67,7 +67,11 @@ public:
         stop = {};
         if (meanwhile)
             meanwhile();
-        return {{}, stop.get_token()};
+        return {[this](std::size_t, std::size_t) {
+                    if (whileWorking)
+                        whileWorking();
+                },
+                stop.get_token()};
     }
 
     bool acceptsHolder = false;
@@ -80,8 +84,9 @@ public:
     std::function<void()> whileAsked; ///< about them
     QString shown;
     std::vector<QString> notes;
-    std::function<void()> meanwhile; ///< before each step that may take a while
-    std::stop_source stop;           ///< of that step
+    std::function<void()> meanwhile;    ///< before each step that may take a while
+    std::function<void()> whileWorking; ///< as often as a step tells how far it is
+    std::stop_source stop;              ///< of that step
 
 private:
     template <typename T>
@@ -944,6 +949,23 @@ TEST_F(DownloadFiling, FilesTheRecordingsOfAMemoryCard)
     content.recordings.back().desaturations = {{20, 20}};
     EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
     EXPECT_TRUE(card.RollbackCopiedFiles());
+
+    // The user does not wait for the second night: it stays on the card alone.
+    startAgain();
+    answers.acceptsHolder = true;
+    bool hasStopped = false;
+    answers.whileWorking = [&] {
+        if (QFile::exists(recording) && !std::exchange(hasStopped, true))
+            answers.stop.request_stop();
+    };
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::FiledInPart);
+    ASSERT_EQ(notifier->errors().size(), 1U);
+    EXPECT_EQ(notifier->errors()[0].GetMsg(), text(Txt::OperationAborted));
+    EXPECT_FALSE(QFile::exists(archive));
+    EXPECT_FALSE(card.EraseSourceFiles());
+    EXPECT_EQ(file(read(CardReading::ComplianceAndCurves)), FilingResult::Filed);
+    ASSERT_TRUE(LoadDataFile(*stored, document.dataFilePath()));
+    EXPECT_EQ(stored->GetOxyIndex()->GetIndex().size(), 2U);
 
     // One recording cannot be filed: the other data are.
     startAgain();
