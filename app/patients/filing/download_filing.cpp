@@ -586,8 +586,9 @@ std::optional<Refusal> Filing::savePatient(const Progress &progress)
         if (m_isOutdated)
             return;
         stored.SetCurrentDevice(m_download.GetDeviceType(), m_serialNumber, false);
+        // Later than that of whoever has had it until now, too, who is released a second before.
         CurrentDevice device = stored.device();
-        const auto &holder = m_holder.patient(); // until now: he is released a second before that date
+        const auto &holder = m_holder.patient();
         if (holder && holder->GetPUID() != stored.GetPUID())
             device.since = std::max(device.since, holder->device().since + CMyOleDateTimeSpan(0, 0, 0, 2));
         stored.setDevice(device);
